@@ -1,0 +1,48 @@
+import { globSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { shippedFile } from '../common/node/shipped-files.ts';
+
+const SHELLS = ['chromium', 'electron'];
+
+function filesEndingWith(ending: string): string[] {
+  const root = shippedFile('.');
+  return globSync(`{server,desktop}/**/*${ending}`, { cwd: root }).map((name) => join(root, name));
+}
+
+/**
+ * Bundles every script that a page loads. `NAME.entry.ts` becomes `NAME.js` beside it. `NAME.bridge.ts`, the page side
+ * of a window's bridge, becomes `NAME.chromium.js` and `NAME.electron.js`, each joined to the port of that shell.
+ */
+export async function buildPages(): Promise<void> {
+  const options = {
+    bundle: true,
+    format: 'iife',
+    target: 'chrome130',
+    charset: 'utf8',
+    legalComments: 'none',
+    logLevel: 'warning',
+  } as const;
+  const entries = filesEndingWith('.entry.ts').map((entry) =>
+    build({ ...options, entryPoints: [entry], outfile: entry.replace(/\.entry\.ts$/, '.js') }),
+  );
+  const bridges = filesEndingWith('.bridge.ts').flatMap((entry) =>
+    SHELLS.map((shell) =>
+      build({
+        ...options,
+        stdin: {
+          contents: `import { expose, port } from ${JSON.stringify(`./desktop/shell/${shell}/page-port.ts`)};
+            import { makeBridge } from ${JSON.stringify(entry)};
+            expose(makeBridge(port));`,
+          resolveDir: shippedFile('.'),
+          loader: 'ts',
+        },
+        external: ['electron'],
+        outfile: entry.replace(/\.bridge\.ts$/, `.${shell}.js`),
+      }),
+    ),
+  );
+  await Promise.all([...entries, ...bridges]);
+}
+
+if (import.meta.main) await buildPages();

@@ -1,0 +1,45 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { shippedFile } from '../common/node/shipped-files.ts';
+import { buildPages } from './build-pages.ts';
+import { ensureChromium } from './ensure-chromium.ts';
+
+/** Runs a program of node_modules with this Node; its output is shown only when it fails. */
+function check(title: string, script: string, args: string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    const child = spawn(process.execPath, [shippedFile(`node_modules/${script}`), ...args], { cwd: shippedFile('.') });
+    let output = '';
+    child.stdout.on('data', (text) => (output += text));
+    child.stderr.on('data', (text) => (output += text));
+    child.on('close', (code) => {
+      console.log(`${code === 0 ? '✔' : '✖'} ${title}`);
+      if (code !== 0) console.log(output);
+      resolve(code === 0);
+    });
+  });
+}
+
+/** Runs the named test files, or all of them. */
+function runTests(files: string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    const which =
+      files.length > 0 ? files : ['common', 'server', 'desktop', 'scripts'].map((room) => join(room, '**/*.test.ts'));
+    const child = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', '--test', ...which], {
+      cwd: shippedFile('.'),
+      stdio: 'inherit',
+    });
+    child.on('close', (code) => resolve(code === 0));
+  });
+}
+
+const files = process.argv.slice(2);
+ensureChromium();
+const checks = await Promise.all([
+  check('format and lint', '@biomejs/biome/bin/biome', ['ci', '--colors=off', '--max-diagnostics=40']),
+  ...['common', 'node', 'pages', 'tests'].map((part) =>
+    check(`types: ${part}`, 'typescript/bin/tsc', ['-p', `tsconfig.${part}.json`]),
+  ),
+  buildPages().then(() => true),
+]);
+const passed = await runTests(files);
+process.exit(passed && checks.every(Boolean) ? 0 : 1);
