@@ -130,10 +130,63 @@ export interface Studio {
   live: StudioLive;
 }
 
-/** The live side. Its operations are settled with the live service, which adds their types here. */
+export interface BackupStatus {
+  /** The backup folder. */
+  dir: string;
+  /** How many days are kept. */
+  keep: number;
+  days: number;
+  running: boolean;
+  error: string | null;
+  /** The newest day; its figures are null when its record can't be read. */
+  last: { day: string; at: number | null; bytes: number | null; files: number | null } | null;
+  today: boolean;
+}
+
+/**
+ * The live side of the bridge. What it answers beside these types is settled with the live service, which adds the
+ * records here. Operations that name a room need it open on this PC.
+ */
 export interface StudioLive {
+  snapshot(roomId: string): Promise<unknown>;
+  setKey(key: string): Promise<unknown>;
+  setRoom(roomId: string, patch: object): Promise<unknown>;
+  start(roomId: string, members: readonly string[]): Promise<unknown>;
+  /** Pauses the capture; answers the room it was for. */
+  stop(): Promise<string | null>;
+  end(roomId: string): Promise<unknown>;
+  simulate(roomId: string, giftId: string, members: readonly string[], to?: object | null): Promise<unknown>;
+  splitPending(roomId: string, members: readonly string[]): Promise<unknown>;
+  assign(roomId: string, giftRef: string, dancerId: string | readonly string[] | null): Promise<unknown>;
+  startRound(roomId: string, durationSec: number): Promise<unknown>;
+  endRound(roomId: string): Promise<unknown>;
+  continueRound(roomId: string, durationSec: number): Promise<unknown>;
+  presets(roomId: string, action: string, payload?: object): Promise<unknown>;
+  adjust(roomId: string, dancerId: string, points: number, reason?: string): Promise<unknown>;
+  duel(roomId: string, action: string, target?: unknown): Promise<unknown>;
+  solo(roomId: string, action: string, performer?: string): Promise<unknown>;
+  tudo(roomId: string, action: string, performer?: string): Promise<unknown>;
+  giai(roomId: string, action: string, payload?: object): Promise<unknown>;
+  multipk(roomId: string, action: string): Promise<unknown>;
+  hide(roomId: string, action: string, payload?: object): Promise<unknown>;
+  widgetCloud(roomId: string, action?: string): Promise<unknown>;
+  extras(roomId: string, action: string, payload?: object): Promise<unknown>;
+  reports(roomId: string | null, options?: object): Promise<unknown>;
+  gifts(roomId: string, options?: object): Promise<unknown>;
+  setWidgetRelay(value: object | null): Promise<unknown>;
+  /** The saved path, null when cancelled. */
+  exportExcel(sessionId: string): Promise<string | null>;
+  skins(action: string, payload?: unknown): Promise<unknown>;
+  setAvatars(roomId: string, list: unknown): Promise<unknown>;
+  uploadAvatar(purpose?: string): Promise<unknown>;
+  frames(action: string, payload?: unknown): Promise<unknown>;
+  test(action: string, ...rest: readonly unknown[]): Promise<unknown>;
+  /** `run` makes a backup now, `open` opens its folder; anything else only asks. */
+  backup(action?: string): Promise<BackupStatus>;
+
   onEvent(listener: (event: LiveEvent) => void): Unsubscribe;
-  pathsOf(files: readonly File[]): Promise<string[]>;
+  /** The paths of those files that have one. */
+  pathsOf(files: Iterable<File> | null | undefined): Promise<string[]>;
 }
 
 /** The bridge of the floating window's page (`window.floatingControls`). */
