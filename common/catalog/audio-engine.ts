@@ -1,0 +1,3 @@
+import type { Entry } from './catalog.ts';
+
+export const audioEngine: readonly Entry[] = [];

@@ -1,0 +1,9 @@
+import type { Entry } from './catalog.ts';
+
+export const settings: readonly Entry[] = [
+  // General
+  // Shortcuts
+  // Output
+  // Ducking
+  // Microphone
+];

@@ -1,0 +1,23 @@
+/**
+ * Texts that pages show and the translation catalog holds, written once because they name an address or another service.
+ */
+
+/** The address that a company server on the local network would have. */
+export const SERVER_ADDRESS_EXAMPLE = 'http://192.168.1.10:8787';
+
+export const SERVER_ADDRESS_HINT = `Dùng địa chỉ gốc của máy chủ, ví dụ ${SERVER_ADDRESS_EXAMPLE}`;
+
+/** The address that a widget server of the company's own would have. */
+export const WIDGET_SERVER_EXAMPLE = 'https://widget.example.com';
+
+export const INVALID_WIDGET_SERVER = `Địa chỉ máy chủ widget không hợp lệ, ví dụ ${WIDGET_SERVER_EXAMPLE}`;
+
+export const WIDGET_SERVER_HINT = `Dùng địa chỉ https (hoặc http trong mạng nội bộ), ví dụ ${WIDGET_SERVER_EXAMPLE}`;
+
+export const EULER_KEY_HINT = 'Dán khóa API lấy từ trang web của Euler Stream';
+
+export const EXCLUSIVE_GIFT_HELP =
+  'Bấm ô hình hoặc + Chọn quà để chọn từ danh sách quà chính thức của TikTok (tên, giá xu, hình). Gán một quà: người xem tặng quà riêng của Dancer nào thì mọi quà sau của họ tính cho Dancer đó.';
+
+export const GIFT_INTAKE_SUMMARY =
+  'Nhận quà qua Euler Stream; người xem tặng quà riêng của Dancer nào thì mọi quà sau của họ tính cho Dancer đó; bài 15s của Dancer nhận quà tự phát.';
