@@ -1,0 +1,41 @@
+import { DANCER_LIST_KEYS, DEFAULT_DANCER_PLAYBACK } from '../../../common/dancers.ts';
+import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room.ts';
+import { assetLabel, type NamedAsset } from './pad-layout.ts';
+
+/** Gives new tracks their ids. */
+export type NewId = () => string;
+export const randomId: NewId = () => crypto.randomUUID();
+
+export interface DancerTrackEntry {
+  dancer: Dancer;
+  key: DancerListKey;
+  track: DancerTrack;
+}
+
+/** Every track of the room, Dancer by Dancer and list by list. */
+export function dancerTracks(room: Room | undefined): DancerTrackEntry[] {
+  return (room?.dancers ?? []).flatMap((dancer) =>
+    DANCER_LIST_KEYS.flatMap((key) => (dancer.lists[key] ?? []).map((track) => ({ dancer, key, track }))),
+  );
+}
+
+export function findDancerTrack(room: Room | undefined, trackId: string): DancerTrackEntry | undefined {
+  for (const dancer of room?.dancers ?? []) {
+    for (const key of DANCER_LIST_KEYS) {
+      const track = dancer.lists[key]?.find(({ id }) => id === trackId);
+      if (track) return { dancer, key, track };
+    }
+  }
+  return undefined;
+}
+
+export function trackFromAsset(asset: NamedAsset, id: string, shortcut = ''): DancerTrack {
+  return {
+    id,
+    label: assetLabel(asset),
+    assetId: asset.id,
+    shortcut,
+    volume: 1,
+    playback: { ...DEFAULT_DANCER_PLAYBACK },
+  };
+}
