@@ -1,0 +1,91 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { crc32, inflateRawSync } from 'node:zlib';
+import { colName, type SheetSpec, serial, workbook } from './xlsx.ts';
+import { zip } from './zip.ts';
+
+/** Reads an archive as every program does: from its end record to the directory to the entries. */
+function unzip(archive: Buffer): Map<string, string> {
+  const end = archive.length - 22;
+  assert.equal(archive.readUInt32LE(end), 0x06054b50);
+  const entries = new Map<string, string>();
+  let at = archive.readUInt32LE(end + 16);
+  assert.equal(at + archive.readUInt32LE(end + 12), end);
+  for (let left = archive.readUInt16LE(end + 10); left > 0; left--) {
+    assert.equal(archive.readUInt32LE(at), 0x02014b50);
+    const nameLength = archive.readUInt16LE(at + 28);
+    const name = archive.toString('utf8', at + 46, at + 46 + nameLength);
+    const local = archive.readUInt32LE(at + 42);
+    assert.deepEqual(archive.subarray(local + 4, local + 30), archive.subarray(at + 6, at + 32), 'headers differ');
+    const from = local + 30 + nameLength;
+    const data = inflateRawSync(archive.subarray(from, from + archive.readUInt32LE(at + 20)));
+    assert.equal(crc32(data), archive.readUInt32LE(at + 16));
+    entries.set(name, data.toString());
+    at += 46 + nameLength;
+  }
+  return entries;
+}
+
+function sheet(spec: Partial<SheetSpec>): string {
+  return unzip(workbook([{ name: 'x', rows: [], ...spec }])).get('xl/worksheets/sheet1.xml') ?? '';
+}
+
+test('a ZIP archive holds its entries with their local time', () => {
+  const archive = zip([{ name: 'ạ.txt', data: 'Chào' }], new Date(2026, 11, 21, 21, 15, 59));
+  assert.deepEqual([...unzip(archive)], [['ạ.txt', 'Chào']]);
+  assert.equal(archive.readUInt16LE(10), (21 << 11) | (15 << 5) | 29);
+  assert.equal(archive.readUInt16LE(12), (46 << 9) | (12 << 5) | 21);
+  assert.throws(() => zip([], new Date(1979, 1, 1)));
+});
+
+test('cells keep numbers, dates and texts apart', () => {
+  const noon = new Date(2026, 0, 5, 12);
+  const cases: [SheetSpec['rows'][number][number], string][] = [
+    ['', ''],
+    [{ v: '', s: 'text' }, ''],
+    [{ v: null, s: 'totalLabel' }, '<c r="A1" s="11"/>'],
+    [0.5, '<c r="A1"><v>0.5</v></c>'],
+    [{ v: 1e21, s: 'int' }, '<c r="A1" s="4"><v>1e+21</v></c>'],
+    [Number.NaN, ''],
+    [noon, '<c r="A1" s="6"><v>46027.5</v></c>'],
+    [{ v: noon, s: 'time' }, '<c r="A1" s="7"><v>46027.5</v></c>'],
+    [new Date(Number.NaN), ''],
+    [true, '<c r="A1" t="inlineStr"><is><t xml:space="preserve">Có</t></is></c>'],
+    [{ v: '=1+1', s: 'bold' }, '<c r="A1" s="8" t="inlineStr"><is><t xml:space="preserve">=1+1</t></is></c>'],
+    [
+      'a\u0001\t<"&\'>\ud800💖\uffff',
+      '<c r="A1" t="inlineStr"><is><t xml:space="preserve">a\t&lt;&quot;&amp;\'&gt;💖</t></is></c>',
+    ],
+  ];
+  for (const [cell, xml] of cases) {
+    const rows = xml && `<row r="1">${xml}</row>`;
+    assert.equal(/<sheetData>(.*)<\/sheetData>/s.exec(sheet({ rows: [[cell]] }))?.[1], rows);
+  }
+  assert.equal(serial(new Date(1970, 0, 1)), 25569);
+  assert.deepEqual([0, 25, 26, 701, 702].map(colName), ['A', 'Z', 'AA', 'ZZ', 'AAA']);
+});
+
+test('a sheet freezes, filters and merges; rows without cells keep their number', () => {
+  const xml = sheet({ rows: [['a'], [], ['b']], freeze: 4, filter: 'A4:I9', merges: ['A1:D1'], cols: [7, 24.5] });
+  const parts = [
+    '<pane ySplit="4" topLeftCell="A5" activePane="bottomLeft" state="frozen"/>',
+    '<col min="2" max="2" width="24.5" customWidth="1"/></cols><sheetData><row r="1">',
+    '</row><row r="3"><c r="A3"',
+    '</sheetData><autoFilter ref="A4:I9"/><mergeCells count="1"><mergeCell ref="A1:D1"/></mergeCells><pageMargins',
+  ];
+  for (const part of parts) assert.ok(xml.includes(part), part);
+  assert.doesNotMatch(sheet({}), /<pane|<cols|<autoFilter|<mergeCells/);
+});
+
+test('tab names are made valid and unique, and filters name their tab', () => {
+  const names = ['Data', 'data', 'a/b: ', '', 'x'.repeat(40), `${'x'.repeat(31)}`, "D'or"];
+  const parts = unzip(workbook(names.map((name) => ({ name, rows: [], filter: name === "D'or" ? 'A4:I9' : null }))));
+  const xml = parts.get('xl/workbook.xml') ?? '';
+  assert.deepEqual(
+    [...xml.matchAll(/<sheet name="(.*?)"/g)].map(([, name]) => name),
+    ['Data', 'data 2', 'a b', 'Trang', 'x'.repeat(31), `${'x'.repeat(28)} 2`, "D'or"],
+  );
+  assert.match(xml, /<definedName name="_xlnm._FilterDatabase" localSheetId="6" hidden="1">'D''or'!\$A\$4:\$I\$9</);
+  assert.equal(parts.size, 5 + names.length);
+  assert.throws(() => workbook([]), { message: 'Tệp Excel cần ít nhất một trang.' });
+});
