@@ -1,0 +1,106 @@
+import assert from 'node:assert/strict';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { makeRoom } from '../../../common/room-rules.ts';
+import { makeTone } from '../sample-library.ts';
+import type { OverlayRoom } from './import-index.ts';
+import { LocalImports } from './local-imports.ts';
+
+const beep = makeTone([440], 0.01);
+
+async function setUp(t: TestContext) {
+  const folder = await mkdtemp(join(tmpdir(), 'imports-'));
+  t.after(() => rm(folder, { recursive: true }));
+  const rootDir = join(folder, 'imports');
+  const file = async (name: string, bytes: Uint8Array | string = beep) => {
+    await writeFile(join(folder, name), bytes);
+    return join(folder, name);
+  };
+  return { folder, rootDir, file, open: () => new LocalImports({ rootDir }) };
+}
+
+function edited(id: string, change: Partial<OverlayRoom> = {}): OverlayRoom {
+  return {
+    ...makeRoom('Phòng'),
+    id,
+    access: { protected: false, version: 1 },
+    locked: false,
+    localOnly: true,
+    ...change,
+  };
+}
+
+test('imported files outlive their sources and a restart', async (t) => {
+  const { file, open } = await setUp(t);
+  const source = await file('Mở màn.WAV');
+  const { assets, errors } = await open().importFiles([source, source], 'music');
+  assert.deepEqual(errors, []);
+  assert.equal(new Set(assets.map(({ id }) => id)).size, 2);
+  await rm(source);
+
+  const later = open();
+  assert.deepEqual(await later.listAssets(), assets);
+  const [first] = assets;
+  assert.ok(first);
+  assert.deepEqual(
+    { ...first, id: '', createdAt: '' },
+    {
+      id: '',
+      name: 'Mở màn.WAV',
+      mime: 'audio/wav',
+      size: beep.length,
+      category: 'music',
+      createdAt: '',
+      local: true,
+    },
+  );
+  assert.deepEqual(Buffer.from((await later.readAsset(first.id)) ?? []), beep);
+});
+
+test('each file fails on its own, with its reason, and leaves nothing behind', async (t) => {
+  const { folder, rootDir, file, open } = await setUp(t);
+  await symlink(await file('goc.wav'), join(folder, 'lien-ket.wav'));
+  await mkdir(join(folder, 'thu-muc.wav'));
+  const cases: [string, string][] = [
+    ['goc.wav', 'Cần đường dẫn tệp đầy đủ.'],
+    [await file('ghi-chu.txt'), 'Chỉ hỗ trợ WAV, MP3, OGG, FLAC, M4A và MP4.'],
+    [join(folder, 'lien-ket.wav'), 'Đường dẫn phải là tệp âm thanh thông thường.'],
+    [join(folder, 'thu-muc.wav'), 'Đường dẫn phải là tệp âm thanh thông thường.'],
+    [await file('ngan.wav', '1234567'), 'Tệp phải từ 8 byte đến 100 MiB.'],
+    [await file('gia.wav', 'ID3\u0004 that is no WAV'), 'Nội dung tệp không khớp định dạng âm thanh.'],
+  ];
+  const { assets, errors } = await open().importFiles([...cases.map(([path]) => path), join(folder, 'goc.wav')]);
+  assert.equal(assets.length, 1);
+  assert.deepEqual(
+    errors.map(({ error }) => error),
+    cases.map(([, message]) => message),
+  );
+  assert.deepEqual(await readdir(join(rootDir, 'assets')), [`${assets[0]?.id}.audio`]);
+});
+
+test('an edited room stays until it is cleared', async (t) => {
+  const { open } = await setUp(t);
+  await open().saveRoom(edited('Abc'));
+  const imports = open();
+  await imports.saveRoom(edited('Abc', { name: 'Phòng hai', version: 2 }));
+  assert.equal((await open().readRoom('Abc'))?.name, 'Phòng hai');
+  await assert.rejects(imports.saveRoom(edited('ABC')), /xung đột chữ hoa/);
+  await assert.rejects(imports.saveRoom(edited('to', { name: 'x'.repeat(161) })), /Tên phòng không hợp lệ/);
+  assert.equal(await imports.clearRoom('Abc'), true);
+  assert.equal(await imports.clearRoom('Abc'), false);
+  assert.deepEqual(await open().listRooms(), []);
+});
+
+test('an index that can not be read is never overwritten', async (t) => {
+  const { rootDir, file, open } = await setUp(t);
+  await open().saveRoom(edited('mot'));
+  const path = join(rootDir, 'imports.json');
+  const cut = (await readFile(path, 'utf8')).slice(0, 40);
+  await writeFile(path, cut);
+  const imports = open();
+  await assert.rejects(imports.listRooms(), /^Error: Không đọc được thư viện cục bộ: /);
+  await assert.rejects(imports.importFiles([await file('a.wav')]), /Không đọc được thư viện cục bộ/);
+  assert.equal(await readFile(path, 'utf8'), cut);
+});

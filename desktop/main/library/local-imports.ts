@@ -1,0 +1,164 @@
+import { lstat, mkdir, readFile } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
+import type { ImportResult } from '../../../common/bridge.ts';
+import type { Asset, AssetCategory } from '../../../common/library.ts';
+import { replaceFile } from '../../../common/node/replace-file.ts';
+import { Chain } from '../chain.ts';
+import { copyAudio } from './copy-audio.ts';
+import { validCategory, validId } from './ids.ts';
+import {
+  assertNoClash,
+  checkOverlayRoom,
+  type ImportedAudio,
+  type ImportIndex,
+  MAX_IMPORTS,
+  type OverlayRoom,
+  readImportIndex,
+} from './import-index.ts';
+import { type Bytes, isMissing, VerifiedFiles } from './verified-files.ts';
+
+const MAX_INDEX_BYTES = 32 * 1024 * 1024;
+
+/**
+ * What exists only on this PC until it is shared: imported audio and edited rooms. No copy is ever deleted, and an
+ * index that can't be read is never overwritten, so that the user can still repair it.
+ *
+ * Answers are shared with the index: callers must not change them.
+ */
+export class LocalImports {
+  readonly #rootDir: string;
+  readonly #files = new VerifiedFiles();
+  readonly #writes = new Chain();
+  #index: ImportIndex = { assets: [], rooms: new Map() };
+  #loading: Promise<void> | undefined;
+
+  constructor({ rootDir }: { rootDir: string }) {
+    if (!rootDir) throw new Error('Cần thư mục lưu âm thanh cục bộ.');
+    this.#rootDir = resolve(rootDir);
+  }
+
+  /** Copies files, given by their absolute paths, into the store. A file that fails doesn't stop the others. */
+  async importFiles(paths: readonly unknown[], category: AssetCategory = 'effect'): Promise<ImportResult> {
+    if (!Array.isArray(paths) || paths.length > 500) throw new Error('Chọn tối đa 500 tệp mỗi lần nhập.');
+    validCategory(category);
+    await this.#load();
+    const result: ImportResult = { assets: [], errors: [] };
+    for (const path of paths) {
+      try {
+        this.#assertRoom();
+        const imported = await copyAudio(path, category, join(this.#rootDir, 'assets'));
+        await this.#writes.run(() => this.#add(imported));
+        result.assets.push(imported.asset);
+      } catch (error) {
+        const name = typeof path === 'string' ? basename(path) : '(đường dẫn không hợp lệ)';
+        result.errors.push({ name, error: error instanceof Error ? error.message : String(error) });
+      }
+    }
+    return result;
+  }
+
+  /** Every imported file, in the order of the imports. */
+  async listAssets(): Promise<Asset[]> {
+    await this.#load();
+    return this.#index.assets.map(({ asset }) => asset);
+  }
+
+  /** Null when the id isn't recorded, or its copy is missing or damaged. */
+  async readAsset(id: string): Promise<Bytes | null> {
+    const record = await this.#find(id);
+    if (!record) return null;
+    const file = await this.#files.read(this.#assetPath(id), record.asset.size);
+    return file?.sha256 === record.sha256 ? file.bytes : null;
+  }
+
+  /** The SHA-256 of a copy that is intact, else null. */
+  async assetDigest(id: string): Promise<string | null> {
+    const record = await this.#find(id);
+    if (!record) return null;
+    const digest = await this.#files.digest(this.#assetPath(id), record.asset.size);
+    return digest === record.sha256 ? digest : null;
+  }
+
+  /** Stores an edited room in place of its earlier one. */
+  async saveRoom(room: OverlayRoom, baseRoomId = room.id): Promise<OverlayRoom> {
+    checkOverlayRoom(room);
+    validId(baseRoomId);
+    await this.#load();
+    await this.#writes.run(async () => {
+      assertNoClash(room.id, this.#index.rooms.keys());
+      const overlay = { baseRoomId, savedAt: new Date().toISOString(), room };
+      await this.#commit({ ...this.#index, rooms: new Map(this.#index.rooms).set(room.id, overlay) });
+    });
+    return room;
+  }
+
+  async listRooms(): Promise<OverlayRoom[]> {
+    await this.#load();
+    return [...this.#index.rooms.values()].map(({ room }) => room);
+  }
+
+  async readRoom(id: string): Promise<OverlayRoom | null> {
+    validId(id);
+    await this.#load();
+    return this.#index.rooms.get(id)?.room ?? null;
+  }
+
+  /** False when the room had no changes. */
+  async clearRoom(id: string): Promise<boolean> {
+    validId(id);
+    await this.#load();
+    return this.#writes.run(async () => {
+      const rooms = new Map(this.#index.rooms);
+      if (!rooms.delete(id)) return false;
+      await this.#commit({ ...this.#index, rooms });
+      return true;
+    });
+  }
+
+  #assetPath(id: string): string {
+    return join(this.#rootDir, 'assets', `${id}.audio`);
+  }
+
+  async #find(id: string): Promise<ImportedAudio | undefined> {
+    validId(id);
+    await this.#load();
+    return this.#index.assets.find(({ asset }) => asset.id === id);
+  }
+
+  #assertRoom(): void {
+    if (this.#index.assets.length >= MAX_IMPORTS) throw new Error('Thư viện đã có 10.000 tệp.');
+  }
+
+  async #add(imported: ImportedAudio): Promise<void> {
+    this.#assertRoom();
+    await this.#commit({ ...this.#index, assets: [...this.#index.assets, imported] });
+  }
+
+  async #commit(index: ImportIndex): Promise<void> {
+    const stored = { formatVersion: 1, assets: index.assets, rooms: Object.fromEntries(index.rooms) };
+    const bytes = Buffer.from(JSON.stringify(stored, null, 2));
+    if (bytes.length > MAX_INDEX_BYTES) throw new Error('Chỉ mục thư viện vượt quá 32 MiB.');
+    await mkdir(this.#rootDir, { recursive: true });
+    await replaceFile(join(this.#rootDir, 'imports.json'), bytes, 0o600);
+    this.#index = index;
+  }
+
+  #load(): Promise<void> {
+    this.#loading ??= this.#readIndex();
+    return this.#loading;
+  }
+
+  async #readIndex(): Promise<void> {
+    const path = join(this.#rootDir, 'imports.json');
+    try {
+      const status = await lstat(path);
+      if (!status.isFile() || status.size > MAX_INDEX_BYTES) {
+        throw new Error('Chỉ mục thư viện cục bộ không hợp lệ.');
+      }
+      this.#index = readImportIndex(JSON.parse(await readFile(path, 'utf8')));
+    } catch (error) {
+      if (isMissing(error)) return;
+      throw new Error(`Không đọc được thư viện cục bộ: ${error instanceof Error ? error.message : error}`);
+    }
+  }
+}

@@ -1,0 +1,92 @@
+import { lstat, mkdir, open } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { replaceFile } from '../../../common/node/replace-file.ts';
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+/** A file's content as of one moment; `stamp` moves with every write to it. */
+interface Verified {
+  stamp: string;
+  sha256: string;
+}
+
+export async function sha256Of(bytes: Bytes): Promise<string> {
+  return Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex');
+}
+
+export function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && (error.code === 'ENOENT' || error.code === 'ENOTDIR');
+}
+
+/**
+ * Audio files known by their SHA-256. A file is read to be hashed only when its size, times or file number moved since
+ * the last time, so asking whether hundreds of files are intact costs one look at each.
+ */
+export class VerifiedFiles {
+  readonly #verified = new Map<string, Verified>();
+  readonly #hashing = new Map<string, Promise<string | null>>();
+
+  /** The SHA-256 of a regular file of exactly `size` bytes; null when there is none. */
+  async digest(path: string, size: number): Promise<string | null> {
+    const stamp = await this.#stamp(path, size);
+    if (stamp === null) return null;
+    const verified = this.#verified.get(path);
+    if (verified?.stamp === stamp) return verified.sha256;
+
+    const hashing = this.#hashing.get(path) ?? this.read(path, size).then((file) => file?.sha256 ?? null);
+    this.#hashing.set(path, hashing);
+    try {
+      return await hashing;
+    } finally {
+      this.#hashing.delete(path);
+    }
+  }
+
+  async read(path: string, size: number): Promise<{ bytes: Bytes; sha256: string } | null> {
+    const stamp = await this.#stamp(path, size);
+    if (stamp === null) return null;
+    const bytes = await readBytes(path, size);
+    if (!bytes) return null;
+    const verified = this.#verified.get(path);
+    if (verified?.stamp === stamp) return { bytes, sha256: verified.sha256 };
+
+    const sha256 = await sha256Of(bytes);
+    if ((await this.#stamp(path, size)) !== stamp) return null;
+    this.#verified.set(path, { stamp, sha256 });
+    return { bytes, sha256 };
+  }
+
+  async write(path: string, bytes: Uint8Array, sha256: string): Promise<void> {
+    await mkdir(dirname(path), { recursive: true });
+    await replaceFile(path, bytes, 0o600);
+    const stamp = await this.#stamp(path, bytes.length);
+    if (stamp !== null) this.#verified.set(path, { stamp, sha256 });
+  }
+
+  async #stamp(path: string, size: number): Promise<string | null> {
+    try {
+      const found = await lstat(path, { bigint: true });
+      if (!found.isFile() || found.size !== BigInt(size)) return null;
+      return `${found.dev}:${found.ino}:${found.mtimeNs}:${found.ctimeNs}`;
+    } catch (error) {
+      if (isMissing(error)) return null;
+      throw error;
+    }
+  }
+}
+
+/** The first `size` bytes of a file; null when it has fewer. */
+async function readBytes(path: string, size: number): Promise<Bytes | null> {
+  const file = await open(path, 'r');
+  try {
+    const bytes = new Uint8Array(size);
+    for (let filled = 0; filled < size; ) {
+      const { bytesRead } = await file.read(bytes, filled, size - filled, filled);
+      if (bytesRead === 0) return null;
+      filled += bytesRead;
+    }
+    return bytes;
+  } finally {
+    await file.close();
+  }
+}
