@@ -1,0 +1,283 @@
+import { refuseState } from './checks.ts';
+import { type NormalizedGift, normalizeGift } from './normalised-gift.ts';
+import { type Allocation, type AllocationPart, allocate, checkParts, pointsOf } from './rules.ts';
+import { LedgerSessions } from './sessions.ts';
+
+/** An allocation as it stands in the ledger. */
+export interface ActiveAllocation extends Allocation {
+  readonly id: number;
+  readonly actor: string;
+  readonly reason: string | null;
+  readonly createdAt: number;
+}
+
+/** One booked gift. */
+export interface LedgerGift {
+  readonly id: number;
+  readonly sessionId: string;
+  /** When its message was received. */
+  readonly at: number;
+  readonly userId: string;
+  readonly uniqueId: string | null;
+  readonly nickname: string | null;
+  /** The guest who received it; null for the host. */
+  readonly toUserId: string | null;
+  readonly giftId: string;
+  readonly giftName: string | null;
+  readonly units: number;
+  readonly diamondsEach: number;
+  readonly pointsEach: number;
+  /** Null while the gift waits for the MC. */
+  readonly allocation: ActiveAllocation | null;
+}
+
+export type IngestResult =
+  /** No usable gift, a message already booked, or a combo that hasn't grown. */
+  | { outcome: 'invalid' | 'duplicate' | 'combo-repeat' }
+  | { outcome: 'counted'; simulated: boolean; gift: LedgerGift; allocation: Allocation | null };
+
+interface Combo {
+  /** The highest running count since the combo last started. */
+  counted: number;
+  ended: boolean;
+}
+
+/** A row for each part of a gift's active allocation, one for a gift without parts. */
+interface GiftRow extends Omit<LedgerGift, 'allocation'> {
+  allocationId: number | null;
+  rule: Allocation['rule'];
+  actor: string;
+  reason: string | null;
+  createdAt: number;
+  dancerId: string | null;
+  weight: number;
+}
+
+const GIFTS = `SELECT g.id, g.session_id AS sessionId, g.at, g.user_id AS userId, g.unique_id AS uniqueId, g.nickname,
+    g.to_user_id AS toUserId, g.gift_id AS giftId, g.gift_name AS giftName, g.units, g.diamonds_each AS diamondsEach,
+    g.points_each AS pointsEach, a.id AS allocationId, a.rule, a.actor, a.reason, a.created_at AS createdAt,
+    p.dancer_id AS dancerId, p.weight
+  FROM gifts g
+  LEFT JOIN allocations a ON a.gift_ref = g.id AND a.superseded_at IS NULL
+  LEFT JOIN allocation_parts p ON p.allocation_id = a.id`;
+
+/** Books gift messages: each gift once, with the Dancers it counts for. */
+export class LedgerBooking extends LedgerSessions {
+  /** Books the data of a `WebcastGiftMessage` into an open session. */
+  ingest(
+    sessionId: string,
+    raw: unknown,
+    { receivedAt = Date.now() }: { receivedAt?: number | undefined } = {},
+  ): IngestResult {
+    const message = normalizeGift(raw);
+    if (!message) return { outcome: 'invalid' };
+    return this.tx(() => {
+      const { rules, simulated } = this.live(sessionId);
+      const { units, combo } = this.#countUnits(sessionId, message);
+      const event = this.sql(
+        `INSERT INTO raw_events (session_id, msg_id, received_at, payload, outcome) VALUES (?, ?, ?, ?, ?)
+         ON CONFLICT (session_id, msg_id) DO NOTHING`,
+      ).run(sessionId, message.msgId, receivedAt, JSON.stringify(raw), units > 0 ? 'counted' : 'combo-repeat');
+      if (event.changes === 0) return { outcome: 'duplicate' };
+      if (combo) this.#keepCombo(sessionId, message.comboKey, combo);
+      if (units === 0) return { outcome: 'combo-repeat' };
+
+      this.#learnGift(message, receivedAt);
+      this.#countReceiver(sessionId, message, units, receivedAt);
+      const pointsEach = pointsOf(rules, message.giftId, message.diamondsEach);
+      const booked = this.#insertGift(Number(event.lastInsertRowid), sessionId, message, units, pointsEach, receivedAt);
+      const boundTo = this.boundDancer(sessionId, message.userId, receivedAt);
+      const decided = allocate(rules, message.giftId, boundTo, message.toUserId);
+      const gift = { ...booked, allocation: this.writeAllocation(booked.id, decided, 'system', null, receivedAt) };
+      if (decided?.rule === 'gift-map' && rules.autoBind) {
+        const owner = decided.parts[0]?.dancerId ?? null;
+        if (owner !== boundTo) this.bind(sessionId, message.userId, owner, receivedAt, 'auto', receivedAt);
+      }
+      this.afterCommit(() => this.emit('gift', { sessionId, simulated, gift, allocation: decided }));
+      this.announceChange(sessionId);
+      return { outcome: 'counted', simulated, gift, allocation: decided };
+    });
+  }
+
+  gift(giftRef: number): LedgerGift {
+    const [gift] = toGifts(this.all<GiftRow>(`${GIFTS} WHERE g.id = ? ORDER BY p.rowid`, giftRef));
+    return gift ?? refuseState('Không tìm thấy bản ghi quà.');
+  }
+
+  activeAllocation(giftRef: number): ActiveAllocation | null {
+    const allocation = this.one<Omit<ActiveAllocation, 'parts'>>(
+      `SELECT id, rule, actor, reason, created_at AS createdAt FROM allocations
+       WHERE gift_ref = ? AND superseded_at IS NULL`,
+      giftRef,
+    );
+    return allocation ? { ...allocation, parts: this.parts(allocation.id) } : null;
+  }
+
+  /** The parts of an allocation in the order in which they were written. */
+  parts(allocationId: number): AllocationPart[] {
+    return this.all<AllocationPart>(
+      'SELECT dancer_id AS dancerId, weight FROM allocation_parts WHERE allocation_id = ? ORDER BY rowid',
+      allocationId,
+    ).map((part) => ({ ...part }));
+  }
+
+  /** Within `tx`: replaces a gift's active allocation, which stays in the gift's history. Null leaves it pending. */
+  writeAllocation(
+    giftRef: number,
+    allocation: Allocation | null,
+    actor: string,
+    reason: string | null,
+    at: number,
+  ): ActiveAllocation | null {
+    this.sql('UPDATE allocations SET superseded_at = ? WHERE gift_ref = ? AND superseded_at IS NULL').run(at, giftRef);
+    if (!allocation) return null;
+    const { rule } = allocation;
+    const parts = checkParts(allocation.parts);
+    const { lastInsertRowid } = this.sql(
+      'INSERT INTO allocations (gift_ref, rule, actor, reason, created_at) VALUES (?, ?, ?, ?, ?)',
+    ).run(giftRef, rule, actor, reason, at);
+    for (const { dancerId, weight } of parts) {
+      this.sql('INSERT INTO allocation_parts VALUES (?, ?, ?)').run(lastInsertRowid, dancerId, weight);
+    }
+    return { id: Number(lastInsertRowid), rule, actor, reason, createdAt: at, parts };
+  }
+
+  /** The Dancer whom a viewer's gifts follow at a time: the newest binding that has started decides. */
+  boundDancer(sessionId: string, userId: string, at: number): string | null {
+    const binding = this.one<{ dancerId: string | null }>(
+      `SELECT dancer_id AS dancerId FROM viewer_bindings
+       WHERE session_id = ? AND user_id = ? AND from_at <= ? ORDER BY id DESC LIMIT 1`,
+      sessionId,
+      userId,
+      at,
+    );
+    return binding?.dancerId ?? null;
+  }
+
+  /** Within `tx`: binds a viewer to a Dancer, or to none, from a time on. */
+  protected bind(
+    sessionId: string,
+    userId: string,
+    dancerId: string | null,
+    fromAt: number,
+    actor: string,
+    at: number,
+  ): void {
+    this.sql(
+      `INSERT INTO viewer_bindings (session_id, user_id, dancer_id, from_at, actor, created_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+    ).run(sessionId, userId, dancerId, fromAt, actor, at);
+  }
+
+  #countUnits(sessionId: string, message: NormalizedGift): { units: number; combo?: Combo } {
+    if (!message.streakable) return { units: message.repeatCount };
+    const row = this.one<{ counted: number; ended: number }>(
+      'SELECT counted, ended FROM combos WHERE session_id = ? AND combo_key = ?',
+      sessionId,
+      message.comboKey,
+    );
+    return growCombo(message, row && { counted: row.counted, ended: row.ended === 1 });
+  }
+
+  #keepCombo(sessionId: string, comboKey: string, { counted, ended }: Combo): void {
+    this.sql(
+      `INSERT INTO combos VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET counted = excluded.counted, ended = excluded.ended`,
+    ).run(sessionId, comboKey, counted, ended ? 1 : 0);
+  }
+
+  #learnGift({ giftId, giftName, diamondsEach, imageUrl }: NormalizedGift, at: number): void {
+    this.sql(
+      `INSERT INTO gift_catalog VALUES (?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET name = COALESCE(excluded.name, name), diamonds = excluded.diamonds,
+         image_url = COALESCE(excluded.image_url, image_url), seen_at = excluded.seen_at`,
+    ).run(giftId, giftName, diamondsEach, imageUrl, at);
+  }
+
+  #countReceiver(
+    sessionId: string,
+    { toUserId, toNickname, diamondsEach }: NormalizedGift,
+    units: number,
+    at: number,
+  ): void {
+    if (toUserId === null) return;
+    this.sql(
+      `INSERT INTO receivers VALUES (?, ?, ?, 1, ?, ?)
+       ON CONFLICT DO UPDATE SET nickname = COALESCE(excluded.nickname, nickname), gifts = gifts + 1,
+         diamonds = diamonds + excluded.diamonds, last_at = excluded.last_at`,
+    ).run(sessionId, toUserId, toNickname, units * diamondsEach, at);
+  }
+
+  #insertGift(
+    eventId: number,
+    sessionId: string,
+    { userId, uniqueId, nickname, toUserId, giftId, giftName, diamondsEach }: NormalizedGift,
+    units: number,
+    pointsEach: number,
+    at: number,
+  ): Omit<LedgerGift, 'allocation'> {
+    const { lastInsertRowid } = this.sql(
+      `INSERT INTO gifts (session_id, raw_event_id, at, user_id, unique_id, nickname, to_user_id, gift_id, gift_name,
+         units, diamonds_each, points_each) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(
+      sessionId,
+      eventId,
+      at,
+      userId,
+      uniqueId,
+      nickname,
+      toUserId,
+      giftId,
+      giftName,
+      units,
+      diamondsEach,
+      pointsEach,
+    );
+    const id = Number(lastInsertRowid);
+    return {
+      id,
+      sessionId,
+      at,
+      userId,
+      uniqueId,
+      nickname,
+      toUserId,
+      giftId,
+      giftName,
+      units,
+      diamondsEach,
+      pointsEach,
+    };
+  }
+}
+
+/**
+ * What a combo's running count adds, and the combo after it when it changes. A finished combo that TikTok names by a
+ * group never starts again; without a group a new start does it, and its end sent again doesn't.
+ */
+function growCombo(
+  { repeatCount, repeatEnd, groupId }: NormalizedGift,
+  combo: Combo | undefined,
+): { units: number; combo?: Combo } {
+  if (combo?.ended && (groupId || (repeatEnd && repeatCount <= combo.counted))) return { units: 0 };
+  const base = combo && !combo.ended ? combo.counted : 0;
+  return {
+    units: Math.max(0, repeatCount - base),
+    combo: { counted: Math.max(base, repeatCount), ended: repeatEnd },
+  };
+}
+
+function toGifts(rows: Iterable<GiftRow>): LedgerGift[] {
+  const gifts: LedgerGift[] = [];
+  let parts: AllocationPart[] = [];
+  for (const row of rows) {
+    const { allocationId, rule, actor, reason, createdAt, dancerId, weight, ...gift } = row;
+    if (gifts.at(-1)?.id !== row.id) {
+      parts = [];
+      const allocation = allocationId === null ? null : { id: allocationId, rule, actor, reason, createdAt, parts };
+      gifts.push({ ...gift, allocation });
+    }
+    if (dancerId !== null) parts.push({ dancerId, weight });
+  }
+  return gifts;
+}

@@ -1,0 +1,96 @@
+import { EventEmitter } from 'node:events';
+import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+import type { LedgerGift } from './booking.ts';
+import type { Allocation } from './rules.ts';
+import { openLedgerDatabase } from './schema.ts';
+
+/** Both events follow the commit. Whatever a listener throws reaches the caller of the operation; the change stays. */
+export type LedgerEvents = {
+  /** A gift was booked. Corrections never announce it again. */
+  gift: [{ sessionId: string; simulated: boolean; gift: LedgerGift; allocation: Allocation | null }];
+  /** Gifts, allocations, rounds, adjustments or the end of a session changed. */
+  changed: [{ sessionId: string }];
+};
+
+/** The database of the ledger: statements, transactions and the audit trail. */
+export class LedgerStore extends EventEmitter<LedgerEvents> {
+  /** The open connection; the daily backup copies the ledger through it. */
+  readonly db: DatabaseSync;
+  readonly #statements = new Map<string, StatementSync>();
+  #effects: (() => void)[] = [];
+
+  /** Opens or creates a ledger file, or ":memory:". */
+  constructor(file: string) {
+    super();
+    this.db = openLedgerDatabase(file);
+  }
+
+  close(): void {
+    this.db.close();
+  }
+
+  /** The prepared statement of a text, made once. */
+  sql(text: string): StatementSync {
+    let statement = this.#statements.get(text);
+    if (!statement) {
+      statement = this.db.prepare(text);
+      this.#statements.set(text, statement);
+    }
+    return statement;
+  }
+
+  /** Runs a job in one transaction, which takes the write lock at once. Transactions don't nest. */
+  tx<Result>(job: () => Result): Result {
+    this.sql('BEGIN IMMEDIATE').run();
+    this.#effects = [];
+    let result: Result;
+    try {
+      result = job();
+      this.sql('COMMIT').run();
+    } catch (error) {
+      // Some failures, such as a full disk, have already ended the transaction.
+      if (this.db.isTransaction) this.sql('ROLLBACK').run();
+      throw error;
+    }
+    const effects = this.#effects;
+    for (const effect of effects) effect();
+    return result;
+  }
+
+  /** Within `tx`: what follows the commit, in this order, and never happens when the transaction fails. */
+  protected afterCommit(effect: () => void): void {
+    this.#effects.push(effect);
+  }
+
+  protected announceChange(sessionId: string): void {
+    this.afterCommit(() => this.emit('changed', { sessionId }));
+  }
+
+  /** Adds a line to the audit trail. A value that is null is kept as such, an absent one leaves its column empty. */
+  audit(
+    actor: string,
+    action: string,
+    target: string | number | null,
+    before?: unknown,
+    after?: unknown,
+    at: number = Date.now(),
+  ): void {
+    this.sql('INSERT INTO audit (at, actor, action, target, before, after) VALUES (?, ?, ?, ?, ?, ?)').run(
+      at,
+      actor,
+      action,
+      target === null ? null : String(target),
+      JSON.stringify(before) ?? null,
+      JSON.stringify(after) ?? null,
+    );
+  }
+
+  /** The rows of a query. The caller names their type, which the query's own text settles. */
+  protected all<Row extends object>(text: string, ...values: SQLInputValue[]): Row[] {
+    return this.sql(text).all(...values) as Row[];
+  }
+
+  protected one<Row extends object>(text: string, ...values: SQLInputValue[]): Row | undefined {
+    return this.sql(text).get(...values) as Row | undefined;
+  }
+}

@@ -1,0 +1,301 @@
+import { randomUUID } from 'node:crypto';
+import { isRecord } from '../../../common/record-checks.ts';
+import { checkActor, isLedgerId, refuseInput, refuseState } from './checks.ts';
+import { LedgerStore } from './ledger-store.ts';
+import { type LedgerRules, normalizeRules } from './rules.ts';
+
+/** One live of a team. Times are milliseconds since the epoch. */
+export interface LedgerSession {
+  id: string;
+  teamId: string;
+  tiktokAccount: string;
+  source: string;
+  /** A test session. */
+  simulated: boolean;
+  rules: LedgerRules;
+  startedAt: number;
+  /** Null while the session is open. */
+  endedAt: number | null;
+}
+
+export interface LedgerRound {
+  id: number;
+  /** Its place among the rounds of its session, from 1. */
+  number: number;
+  mode: string;
+  /** As given at the start. `endsAt`, when there, is the deadline of a timed round. */
+  config: Record<string, unknown>;
+  startedAt: number;
+  /** Null while the round is open. */
+  endedAt: number | null;
+}
+
+/** A time from and a time to, both included. */
+export type Period = readonly [from: number, to: number];
+
+export const ALWAYS: Period = [Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER];
+
+/** Who makes a change, and when: now, unless told otherwise. */
+export interface Change {
+  actor: string;
+  at?: number | undefined;
+}
+
+interface SessionRow extends Omit<LedgerSession, 'simulated' | 'rules'> {
+  simulated: number;
+  rules: string;
+}
+
+interface RoundRow extends Omit<LedgerRound, 'config'> {
+  sessionId: string;
+  config: string;
+}
+
+const SESSIONS = `SELECT id, team_id AS teamId, tiktok_account AS tiktokAccount, source, simulated, rules,
+  started_at AS startedAt, ended_at AS endedAt FROM sessions`;
+
+const ROUNDS = `SELECT id, ROW_NUMBER() OVER (ORDER BY id) AS number, mode, config, started_at AS startedAt,
+  ended_at AS endedAt FROM rounds WHERE session_id = ?`;
+
+const ROUND = `SELECT id, session_id AS sessionId, config, started_at AS startedAt, ended_at AS endedAt
+  FROM rounds WHERE id = ?`;
+
+/** The sessions of the ledger, their rules and their rounds. */
+export class LedgerSessions extends LedgerStore {
+  /** Opens a session and gives back its id. A team has at most one open session. */
+  openSession({
+    teamId,
+    tiktokAccount,
+    source = 'tiktok',
+    simulated = false,
+    rules,
+    actor,
+    at = Date.now(),
+  }: Change & {
+    teamId: string;
+    tiktokAccount: string;
+    source?: string;
+    simulated?: boolean;
+    /** See `LedgerRules`; checked here. */
+    rules?: unknown;
+  }): string {
+    checkActor(actor);
+    if (![teamId, tiktokAccount, source].every(isLedgerId)) refuseInput('Thông tin phiên thu quà không hợp lệ.');
+    const checked = normalizeRules(rules);
+    const id = randomUUID();
+    this.tx(() => {
+      if (this.openSessionOf(teamId)) refuseState('Nhóm này đang có phiên thu quà chưa kết thúc.');
+      this.sql('INSERT INTO sessions VALUES (?, ?, ?, ?, ?, ?, ?, NULL)').run(
+        id,
+        teamId,
+        tiktokAccount,
+        source,
+        simulated ? 1 : 0,
+        JSON.stringify(checked),
+        at,
+      );
+      this.audit(
+        actor,
+        'session.open',
+        id,
+        undefined,
+        { teamId, tiktokAccount, source, simulated, rules: checked },
+        at,
+      );
+    });
+    return id;
+  }
+
+  session(id: string): LedgerSession {
+    const row = this.one<SessionRow>(`${SESSIONS} WHERE id = ?`, id);
+    return row ? toSession(row) : refuseState('Không tìm thấy phiên thu quà.');
+  }
+
+  /** The session, which must be open. */
+  live(id: string): LedgerSession {
+    const session = this.session(id);
+    return session.endedAt === null ? session : refuseState('Phiên thu quà đã kết thúc.');
+  }
+
+  openSessionOf(teamId: string): LedgerSession | null {
+    const row = this.one<SessionRow>(`${SESSIONS} WHERE team_id = ? AND ended_at IS NULL`, teamId);
+    return row ? toSession(row) : null;
+  }
+
+  /** The team's latest session by its start, open or ended. */
+  lastSessionOf(teamId: string): LedgerSession | null {
+    const row = this.one<SessionRow>(`${SESSIONS} WHERE team_id = ? ORDER BY started_at DESC LIMIT 1`, teamId);
+    return row ? toSession(row) : null;
+  }
+
+  /** Every session, oldest start first. */
+  allSessions(): LedgerSession[] {
+    return this.all<SessionRow>(`${SESSIONS} ORDER BY started_at`).map(toSession);
+  }
+
+  openSessions(): LedgerSession[] {
+    return this.all<SessionRow>(`${SESSIONS} WHERE ended_at IS NULL`).map(toSession);
+  }
+
+  /** Ends a session for good, and with it the round that is still open. */
+  endSession(id: string, { actor, at = Date.now() }: Change): void {
+    checkActor(actor);
+    this.tx(() => {
+      this.live(id);
+      this.sql('UPDATE rounds SET ended_at = ? WHERE session_id = ? AND ended_at IS NULL').run(at, id);
+      this.sql('UPDATE sessions SET ended_at = ? WHERE id = ?').run(at, id);
+      this.audit(actor, 'session.end', id, undefined, undefined, at);
+      this.announceChange(id);
+    });
+  }
+
+  /** Replaces the rules that the patch names; gifts booked from now on follow them. */
+  updateRules(id: string, patch: unknown, { actor }: { actor: string }): LedgerRules {
+    checkActor(actor);
+    if (!isRecord(patch)) refuseInput('Luật tính điểm không hợp lệ.');
+    return this.tx(() => {
+      const before = this.live(id).rules;
+      const rules = normalizeRules({ ...before, ...patch });
+      this.sql('UPDATE sessions SET rules = ? WHERE id = ?').run(JSON.stringify(rules), id);
+      this.audit(actor, 'session.rules', id, before, rules);
+      return rules;
+    });
+  }
+
+  /** Opens a round and gives back its id. A session has at most one open round. */
+  startRound(
+    sessionId: string,
+    { mode = 'free', config = {}, actor, at = Date.now() }: Change & { mode?: string; config?: unknown },
+  ): number {
+    checkActor(actor);
+    if (!isLedgerId(mode) || !isRecord(config)) refuseInput('Cấu hình vòng chơi không hợp lệ.');
+    return this.tx(() => {
+      this.live(sessionId);
+      if (this.currentRound(sessionId)) refuseState('Vòng trước chưa kết thúc.');
+      const { lastInsertRowid } = this.sql(
+        'INSERT INTO rounds (session_id, mode, config, started_at) VALUES (?, ?, ?, ?)',
+      ).run(sessionId, mode, JSON.stringify(config), at);
+      this.audit(actor, 'round.start', Number(lastInsertRowid), undefined, { mode, config }, at);
+      this.announceChange(sessionId);
+      return Number(lastInsertRowid);
+    });
+  }
+
+  endRound(roundId: number, { actor, at = Date.now() }: Change): void {
+    checkActor(actor);
+    this.tx(() => {
+      const round = this.one<RoundRow>(ROUND, roundId);
+      if (round?.endedAt !== null) refuseState('Vòng chơi không còn mở.');
+      if (!Number.isSafeInteger(at) || at < round.startedAt) refuseInput('Thời điểm kết thúc vòng không hợp lệ.');
+      this.sql('UPDATE rounds SET ended_at = ? WHERE id = ?').run(at, roundId);
+      this.audit(actor, 'round.end', roundId, undefined, undefined, at);
+      this.announceChange(round.sessionId);
+    });
+  }
+
+  /**
+   * Opens a session's last round again; it counts from its own start, with the gifts that came while it was closed.
+   * `endsAt`: a new deadline, null for none; left out, the old one stays.
+   */
+  reopenRound(roundId: number, { endsAt, actor, at = Date.now() }: Change & { endsAt?: unknown }): void {
+    checkActor(actor);
+    this.tx(() => {
+      const round = this.one<RoundRow>(ROUND, roundId);
+      if (!round || round.endedAt === null) refuseState('Vòng này không ở trạng thái đã kết thúc.');
+      this.live(round.sessionId);
+      if (this.currentRound(round.sessionId)) refuseState('Đang có vòng khác chạy.');
+      if (this.lastRound(round.sessionId)?.id !== roundId) refuseState('Chỉ tiếp tục được vòng vừa kết thúc.');
+      const isDeadline = Number.isSafeInteger(endsAt) && Number(endsAt) > at;
+      if (endsAt !== undefined && endsAt !== null && !isDeadline) refuseInput('Hạn của vòng không hợp lệ.');
+
+      const { endsAt: oldDeadline = null, ...rest } = parseConfig(round.config);
+      const deadline = endsAt === undefined ? oldDeadline : endsAt;
+      const config = deadline === null ? rest : { ...rest, endsAt: deadline };
+      this.sql('UPDATE rounds SET ended_at = NULL, config = ? WHERE id = ?').run(JSON.stringify(config), roundId);
+      const before = { endedAt: round.endedAt, endsAt: oldDeadline };
+      this.audit(actor, 'round.reopen', roundId, before, { endsAt: deadline }, at);
+      this.announceChange(round.sessionId);
+    });
+  }
+
+  /** The session's rounds in the order in which they were opened. */
+  rounds(sessionId: string): LedgerRound[] {
+    return this.all<RoundRow>(`${ROUNDS} ORDER BY id`, sessionId).map(toRound);
+  }
+
+  /** The open round. A timed one stays open after its deadline until someone ends it. */
+  currentRound(sessionId: string): LedgerRound | null {
+    const row = this.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE endedAt IS NULL`, sessionId);
+    return row ? toRound(row) : null;
+  }
+
+  /** The round opened last, open or ended. */
+  lastRound(sessionId: string): LedgerRound | null {
+    const row = this.one<RoundRow>(`SELECT * FROM (${ROUNDS}) ORDER BY id DESC LIMIT 1`, sessionId);
+    return row ? toRound(row) : null;
+  }
+
+  /** The time in which a round counts gifts; without a round, all time. */
+  window(sessionId: string, roundId: number | null = null): Period {
+    if (roundId === null) return ALWAYS;
+    const round = this.one<RoundRow>(ROUND, roundId);
+    if (round?.sessionId !== sessionId) refuseInput('Vòng chơi không thuộc phiên này.');
+    return roundPeriod({ ...round, config: parseConfig(round.config) });
+  }
+
+  /** Notes a state of the gift source's connection. */
+  markSource(
+    sessionId: string,
+    status: 'connected' | 'disconnected' | 'error',
+    detail: string | null = null,
+    at: number = Date.now(),
+  ): void {
+    if (!['connected', 'disconnected', 'error'].includes(status)) refuseInput('Trạng thái nguồn quà không hợp lệ.');
+    this.sql('INSERT INTO source_status (session_id, at, status, detail) VALUES (?, ?, ?, ?)').run(
+      sessionId,
+      at,
+      status,
+      detail?.slice(0, 500) ?? null,
+    );
+  }
+}
+
+/** A deadline bounds a timed round only while it is open. */
+export function roundPeriod({
+  startedAt,
+  endedAt,
+  config,
+}: Pick<LedgerRound, 'startedAt' | 'endedAt' | 'config'>): Period {
+  const deadline = typeof config.endsAt === 'number' ? config.endsAt : Number.MAX_SAFE_INTEGER;
+  return [startedAt, endedAt ?? deadline];
+}
+
+function toSession({
+  id,
+  teamId,
+  tiktokAccount,
+  source,
+  simulated,
+  rules,
+  startedAt,
+  endedAt,
+}: SessionRow): LedgerSession {
+  return {
+    id,
+    teamId,
+    tiktokAccount,
+    source,
+    simulated: simulated === 1,
+    rules: JSON.parse(rules) as LedgerRules,
+    startedAt,
+    endedAt,
+  };
+}
+
+function toRound({ id, number, mode, config, startedAt, endedAt }: RoundRow): LedgerRound {
+  return { id, number, mode, config: parseConfig(config), startedAt, endedAt };
+}
+
+function parseConfig(config: string): Record<string, unknown> {
+  return JSON.parse(config) as Record<string, unknown>;
+}
