@@ -68,20 +68,14 @@ export interface WindowOptions {
 
 export interface Shell {
   openWindow(options: WindowOptions): Promise<ShellWindow>;
-  pickFiles(parent: ShellWindow, options: { title: string; filters: Filter[]; many: boolean }): Promise<string[]>;
-  pickFolder(parent: ShellWindow, options: { title: string }): Promise<string | null>;
-  /** Asks where, writes the bytes there and answers the path; null when cancelled. */
-  saveFile(
-    parent: ShellWindow,
-    options: { title: string; filters: Filter[]; defaultPath: string },
-    bytes: Uint8Array,
-  ): Promise<string | null>;
   readonly secrets: Secrets;
   readonly keys: Keys;
   /** Opens a folder in the file manager; answers its error text, empty when it opened. */
   showFolder(path: string): Promise<string>;
   copyText(text: string): Promise<void>;
+  /** Whether the app starts when the user logs in. */
   setLoginItem(enabled: boolean): Promise<void>;
+  /** Runs `onQuit`, closes every window and ends the process. */
   quit(): void;
 }
 
@@ -117,6 +111,18 @@ export interface ShellWindow {
   send(event: string, value: Value): void;
   /** Answers the end of the subscription. */
   on(event: 'focus' | 'blur' | 'closed', listener: () => void): () => void;
+  /** The chosen paths; none when cancelled. */
+  pickFiles(options: { title: string; filters: Filter[]; many: boolean }): Promise<string[]>;
+  /** Null when cancelled. */
+  pickFolder(options: { title: string }): Promise<string | null>;
+  /**
+   * Asks where, writes the bytes there and answers the path; null when cancelled. A chosen name without one of the
+   * filters' extensions gets the first.
+   */
+  saveFile(
+    options: { title: string; filters: Filter[]; defaultPath: string },
+    bytes: Uint8Array,
+  ): Promise<string | null>;
   show(): void;
   showInactive(): void;
   hide(): void;
