@@ -26,19 +26,19 @@ function unzip(archive: Buffer): Map<string, string> {
   return entries;
 }
 
-function sheet(spec: Partial<SheetSpec>): string {
-  return unzip(workbook([{ name: 'x', rows: [], ...spec }])).get('xl/worksheets/sheet1.xml') ?? '';
+async function sheet(spec: Partial<SheetSpec>): Promise<string> {
+  return unzip(await workbook([{ name: 'x', rows: [], ...spec }])).get('xl/worksheets/sheet1.xml') ?? '';
 }
 
-test('a ZIP archive holds its entries with their local time', () => {
-  const archive = zip([{ name: 'ạ.txt', data: 'Chào' }], new Date(2026, 11, 21, 21, 15, 59));
+test('a ZIP archive holds its entries with their local time', async () => {
+  const archive = await zip([{ name: 'ạ.txt', data: ['Ch', 'ào'] }], new Date(2026, 11, 21, 21, 15, 59));
   assert.deepEqual([...unzip(archive)], [['ạ.txt', 'Chào']]);
   assert.equal(archive.readUInt16LE(10), (21 << 11) | (15 << 5) | 29);
   assert.equal(archive.readUInt16LE(12), (46 << 9) | (12 << 5) | 21);
-  assert.throws(() => zip([], new Date(1979, 1, 1)));
+  await assert.rejects(zip([], new Date(1979, 1, 1)));
 });
 
-test('cells keep numbers, dates and texts apart', () => {
+test('cells keep numbers, dates and texts apart', async () => {
   const noon = new Date(2026, 0, 5, 12);
   const cases: [SheetSpec['rows'][number][number], string][] = [
     ['', ''],
@@ -59,14 +59,14 @@ test('cells keep numbers, dates and texts apart', () => {
   ];
   for (const [cell, xml] of cases) {
     const rows = xml && `<row r="1">${xml}</row>`;
-    assert.equal(/<sheetData>(.*)<\/sheetData>/s.exec(sheet({ rows: [[cell]] }))?.[1], rows);
+    assert.equal(/<sheetData>(.*)<\/sheetData>/s.exec(await sheet({ rows: [[cell]] }))?.[1], rows);
   }
   assert.equal(serial(new Date(1970, 0, 1)), 25569);
   assert.deepEqual([0, 25, 26, 701, 702].map(colName), ['A', 'Z', 'AA', 'ZZ', 'AAA']);
 });
 
-test('a sheet freezes, filters and merges; rows without cells keep their number', () => {
-  const xml = sheet({ rows: [['a'], [], ['b']], freeze: 4, filter: 'A4:I9', merges: ['A1:D1'], cols: [7, 24.5] });
+test('a sheet freezes, filters and merges; rows without cells keep their number', async () => {
+  const xml = await sheet({ rows: [['a'], [], ['b']], freeze: 4, filter: 'A4:I9', merges: ['A1:D1'], cols: [7, 24.5] });
   const parts = [
     '<pane ySplit="4" topLeftCell="A5" activePane="bottomLeft" state="frozen"/>',
     '<col min="2" max="2" width="24.5" customWidth="1"/></cols><sheetData><row r="1">',
@@ -74,12 +74,14 @@ test('a sheet freezes, filters and merges; rows without cells keep their number'
     '</sheetData><autoFilter ref="A4:I9"/><mergeCells count="1"><mergeCell ref="A1:D1"/></mergeCells><pageMargins',
   ];
   for (const part of parts) assert.ok(xml.includes(part), part);
-  assert.doesNotMatch(sheet({}), /<pane|<cols|<autoFilter|<mergeCells/);
+  assert.doesNotMatch(await sheet({}), /<pane|<cols|<autoFilter|<mergeCells/);
 });
 
-test('tab names are made valid and unique, and filters name their tab', () => {
+test('tab names are made valid and unique, and filters name their tab', async () => {
   const names = ['Data', 'data', 'a/b: ', '', 'x'.repeat(40), `${'x'.repeat(31)}`, "D'or"];
-  const parts = unzip(workbook(names.map((name) => ({ name, rows: [], filter: name === "D'or" ? 'A4:I9' : null }))));
+  const parts = unzip(
+    await workbook(names.map((name) => ({ name, rows: [], filter: name === "D'or" ? 'A4:I9' : null }))),
+  );
   const xml = parts.get('xl/workbook.xml') ?? '';
   assert.deepEqual(
     [...xml.matchAll(/<sheet name="(.*?)"/g)].map(([, name]) => name),
@@ -87,5 +89,5 @@ test('tab names are made valid and unique, and filters name their tab', () => {
   );
   assert.match(xml, /<definedName name="_xlnm._FilterDatabase" localSheetId="6" hidden="1">'D''or'!\$A\$4:\$I\$9</);
   assert.equal(parts.size, 5 + names.length);
-  assert.throws(() => workbook([]), { message: 'Tệp Excel cần ít nhất một trang.' });
+  await assert.rejects(workbook([]), { message: 'Tệp Excel cần ít nhất một trang.' });
 });

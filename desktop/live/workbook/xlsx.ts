@@ -18,6 +18,9 @@ export interface SheetSpec {
   filter?: string | null;
 }
 
+/** Some milliseconds of work: a report of a long live must not hold up the keys and the widgets. */
+const ROWS_AT_ONCE = 500;
+
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
@@ -25,22 +28,24 @@ const NAMESPACES = `xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/
 const SPREADSHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
 
 /** The bytes of an XLSX file with these sheets as its tabs; `when` stamps its parts. */
-export function workbook(sheets: readonly SheetSpec[], { when = new Date() } = {}): Buffer {
+export async function workbook(sheets: readonly SheetSpec[], { when = new Date() } = {}): Promise<Buffer> {
   if (sheets.length === 0) throw new Error('Tệp Excel cần ít nhất một trang.');
   const used = new Set<string>();
   const tabs = sheets.map(({ name, filter }, index) => ({ name: sheetName(name, used), filter, number: index + 1 }));
   const parts: ZipEntry[] = [
-    { name: '[Content_Types].xml', data: contentTypesXml(tabs) },
-    { name: '_rels/.rels', data: relationshipsXml([['officeDocument', 'xl/workbook.xml']]) },
-    { name: 'xl/workbook.xml', data: workbookXml(tabs) },
+    { name: '[Content_Types].xml', data: [contentTypesXml(tabs)] },
+    { name: '_rels/.rels', data: [relationshipsXml([['officeDocument', 'xl/workbook.xml']])] },
+    { name: 'xl/workbook.xml', data: [workbookXml(tabs)] },
     {
       name: 'xl/_rels/workbook.xml.rels',
-      data: relationshipsXml([
-        ...tabs.map(({ number }): [string, string] => ['worksheet', `worksheets/sheet${number}.xml`]),
-        ['styles', 'styles.xml'],
-      ]),
+      data: [
+        relationshipsXml([
+          ...tabs.map(({ number }): [string, string] => ['worksheet', `worksheets/sheet${number}.xml`]),
+          ['styles', 'styles.xml'],
+        ]),
+      ],
     },
-    { name: 'xl/styles.xml', data: STYLES_XML },
+    { name: 'xl/styles.xml', data: [STYLES_XML] },
     ...sheets.map((sheet, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, data: sheetXml(sheet) })),
   ];
   return zip(parts, when);
@@ -57,7 +62,8 @@ export function serial(moment: Date): number {
   return (moment.getTime() - moment.getTimezoneOffset() * 60_000) / 86_400_000 + 25569;
 }
 
-function sheetXml({ rows, cols = [], merges = [], freeze = 0, filter }: SheetSpec): string {
+/** A worksheet, its rows some hundred at a time. */
+function* sheetXml({ rows, cols = [], merges = [], freeze = 0, filter }: SheetSpec): Generator<string> {
   const below = `A${freeze + 1}`;
   const view =
     freeze > 0
@@ -65,20 +71,21 @@ function sheetXml({ rows, cols = [], merges = [], freeze = 0, filter }: SheetSpe
         `<selection pane="bottomLeft" activeCell="${below}" sqref="${below}"/>`
       : '';
   const widths = cols.map((width, i) => `<col min="${i + 1}" max="${i + 1}" width="${width}" customWidth="1"/>`);
-  return [
-    `${DECLARATION}<worksheet ${NAMESPACES}>`,
-    `<sheetViews><sheetView workbookViewId="0">${view}</sheetView></sheetViews>`,
-    '<sheetFormatPr defaultRowHeight="15"/>',
-    widths.length > 0 ? `<cols>${widths.join('')}</cols>` : '',
-    '<sheetData>',
-    ...rows.map((row, index) => rowXml(row, index + 1)),
-    '</sheetData>',
-    filter ? `<autoFilter ref="${filter}"/>` : '',
-    merges.length > 0
-      ? `<mergeCells count="${merges.length}">${merges.map((ref) => `<mergeCell ref="${ref}"/>`).join('')}</mergeCells>`
-      : '',
-    '<pageMargins left="0.5" right="0.5" top="0.6" bottom="0.6" header="0.3" footer="0.3"/></worksheet>',
-  ].join('');
+  yield `${DECLARATION}<worksheet ${NAMESPACES}>`;
+  yield `<sheetViews><sheetView workbookViewId="0">${view}</sheetView></sheetViews>`;
+  yield '<sheetFormatPr defaultRowHeight="15"/>';
+  if (widths.length > 0) yield `<cols>${widths.join('')}</cols>`;
+  yield '<sheetData>';
+  for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
+    const some = rows.slice(from, from + ROWS_AT_ONCE);
+    yield some.map((row, index) => rowXml(row, from + index + 1)).join('');
+  }
+  yield '</sheetData>';
+  if (filter) yield `<autoFilter ref="${filter}"/>`;
+  if (merges.length > 0) {
+    yield `<mergeCells count="${merges.length}">${merges.map((ref) => `<mergeCell ref="${ref}"/>`).join('')}</mergeCells>`;
+  }
+  yield '<pageMargins left="0.5" right="0.5" top="0.6" bottom="0.6" header="0.3" footer="0.3"/></worksheet>';
 }
 
 function rowXml(row: readonly Cell[], number: number): string {

@@ -1,8 +1,11 @@
-import { crc32, deflateRawSync } from 'node:zlib';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import { crc32, createDeflateRaw } from 'node:zlib';
 
 export interface ZipEntry {
   name: string;
-  data: string | Uint8Array;
+  /** The text, in pieces that are taken one after the other while the archive is written. */
+  data: Iterable<string>;
 }
 
 /** Bit 11: names are UTF-8. */
@@ -11,16 +14,18 @@ const DEFLATE = 8;
 /** The version that can extract DEFLATE. */
 const VERSION = 20;
 
-/** The bytes of a ZIP archive, its entries in the order given and stamped with the local time of `when`. */
-export function zip(entries: readonly ZipEntry[], when = new Date()): Buffer {
+/**
+ * The bytes of a ZIP archive, its entries in the order given and stamped with the local time of `when`. Other work of
+ * the process goes on between two pieces.
+ */
+export async function zip(entries: readonly ZipEntry[], when = new Date()): Promise<Buffer> {
   const { time, date } = stamp(when);
   const bodies: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
 
   for (const { name, data } of entries) {
-    const bytes = Buffer.from(data);
-    const packed = deflateRawSync(bytes);
+    const { packed, size, checksum } = await pack(data);
     const path = Buffer.from(name);
     // The fields that both headers of an entry share, from "version needed" to "extra field length".
     const shared = fields(
@@ -29,9 +34,9 @@ export function zip(entries: readonly ZipEntry[], when = new Date()): Buffer {
       [2, DEFLATE],
       [2, time],
       [2, date],
-      [4, crc32(bytes)],
+      [4, checksum],
       [4, packed.length],
-      [4, bytes.length],
+      [4, size],
       [2, path.length],
       [2, 0],
     );
@@ -55,6 +60,21 @@ export function zip(entries: readonly ZipEntry[], when = new Date()): Buffer {
     [2, 0],
   );
   return Buffer.concat([...bodies, central, end]);
+}
+
+async function pack(data: Iterable<string>): Promise<{ packed: Buffer; size: number; checksum: number }> {
+  let size = 0;
+  let checksum = 0;
+  function* bytes(): Generator<Buffer> {
+    for (const piece of data) {
+      const part = Buffer.from(piece);
+      size += part.length;
+      checksum = crc32(part, checksum);
+      yield part;
+    }
+  }
+  const packed = await buffer(Readable.from(bytes()).compose(createDeflateRaw()));
+  return { packed, size, checksum };
 }
 
 /** Little-endian fields of a header, each as its size in bytes and its value. A value that doesn't fit is an error. */
