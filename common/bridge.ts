@@ -85,7 +85,8 @@ export interface Studio {
   getConfig(): Promise<ConnectionSummary>;
   /** A room id selects that room. */
   getState(roomId?: string): Promise<StateSnapshot>;
-  api(method: 'GET' | 'POST' | 'PATCH' | 'DELETE', route: string, body?: unknown): Promise<unknown>;
+  /** A request of the company server's API; the caller names the type that its route answers. */
+  api<Answer>(method: 'GET' | 'POST' | 'PATCH' | 'DELETE', route: string, body?: unknown): Promise<Answer>;
   loadAsset(assetId: string): Promise<Uint8Array<ArrayBuffer>>;
   /** How many of the room's audio files are on this PC. */
   cacheRoom(roomId: string): Promise<number>;
