@@ -1,0 +1,163 @@
+import type { OutputMeter } from './output-protector.ts';
+import { createOutputProtector, type ProtectorNode } from './output-route.ts';
+import { nextMoment, ScheduledGain } from './scheduled-gain.ts';
+
+export type LatencyHint = AudioContextLatencyCategory | number;
+export type Protection = 'loading' | 'ready' | 'error';
+
+export interface GraphOptions {
+  latencyHint: LatencyHint;
+  protectorUrl: string;
+  effectsVolume: number;
+  musicVolume: number;
+  muted: boolean;
+  /** The context's state or the protection has changed. */
+  onChange: () => void;
+  /** Nothing is to be heard from this graph any more. */
+  onProtectionFailed: (cause: unknown) => void;
+}
+
+/** The members of a context that TypeScript's library doesn't know yet. */
+interface DeviceChoice {
+  readonly sinkId?: string;
+  setSinkId?(deviceId: string): Promise<void>;
+}
+
+const SMOOTHING_SEC = 0.025;
+const MUTE_SEC = 0.012;
+
+/** The way of every sound to the output device. */
+export class AudioGraph {
+  readonly context: AudioContext & DeviceChoice;
+  readonly #effects: ScheduledGain;
+  readonly #effectsDuck: ScheduledGain;
+  readonly #music: ScheduledGain;
+  readonly #musicDuck: ScheduledGain;
+  readonly #mix: GainNode;
+  readonly #output: ScheduledGain;
+
+  protection: Protection = 'loading';
+  meter: Pick<OutputMeter, 'inputPeak' | 'outputPeak' | 'reductionDb'> = {
+    inputPeak: 0,
+    outputPeak: 0,
+    reductionDb: 0,
+  };
+  readonly #protected: Promise<void>;
+  #protector: ProtectorNode | undefined;
+  #closed = false;
+  readonly #options: GraphOptions;
+  /** The selections of output devices, one after the other, so that the last one asked for stays. */
+  #deviceSelected: Promise<unknown> = Promise.resolve();
+
+  constructor(options: GraphOptions) {
+    if (!globalThis.AudioContext) throw new Error('Máy này không hỗ trợ Web Audio.');
+    this.#options = options;
+    this.context = new AudioContext({ latencyHint: options.latencyHint });
+    this.context.onstatechange = options.onChange;
+
+    this.#effects = new ScheduledGain(this.context, options.effectsVolume);
+    this.#effectsDuck = new ScheduledGain(this.context, 1);
+    this.#music = new ScheduledGain(this.context, options.musicVolume);
+    this.#musicDuck = new ScheduledGain(this.context, 1);
+    this.#mix = new GainNode(this.context);
+    this.#output = new ScheduledGain(this.context, options.muted ? 0 : 1);
+
+    this.#effects.node.connect(this.#effectsDuck.node).connect(this.#mix);
+    this.#music.node.connect(this.#musicDuck.node).connect(this.#mix);
+    // The gap between the mix and the output is closed by the limiter alone: without it there is silence.
+    this.#protected = this.#protect();
+    this.#output.node.connect(this.context.destination);
+  }
+
+  /** Where effects play into. */
+  get effectsBus(): AudioNode {
+    return this.#effects.node;
+  }
+
+  /** Where music plays into. */
+  get musicBus(): AudioNode {
+    return this.#music.node;
+  }
+
+  /** Answers whether sound can play now. */
+  async unlock(): Promise<boolean> {
+    await this.#protected;
+    if (this.#passesSound && this.context.state !== 'running') await this.context.resume();
+    return this.#passesSound;
+  }
+
+  setVolumes({ effects, music }: { effects: number; music: number }): void {
+    this.#smooth(this.#effects, effects);
+    this.#smooth(this.#music, music);
+  }
+
+  setDucking({ effects, music }: { effects: number; music: number }): void {
+    this.#smooth(this.#effectsDuck, effects);
+    this.#smooth(this.#musicDuck, music);
+  }
+
+  /** After the limiter, so that its meter goes on. */
+  setMuted(muted: boolean): void {
+    this.#output.rampTo(muted ? 0 : 1, nextMoment(this.context), MUTE_SEC);
+  }
+
+  /** '' and "default" mean the system's own choice. */
+  selectDevice(deviceId: string): Promise<void> {
+    const selection = this.#deviceSelected.then(async () => {
+      const sinkId = deviceId === 'default' ? '' : deviceId;
+      if (this.context.setSinkId) await this.context.setSinkId(sinkId);
+      else if (sinkId)
+        throw new Error('Phiên bản này chưa hỗ trợ chọn đầu ra; hãy chọn thiết bị mặc định trong Windows.');
+    });
+    this.#deviceSelected = selection.catch(() => {});
+    return selection;
+  }
+
+  async close(): Promise<void> {
+    this.#closed = true;
+    this.context.onstatechange = null;
+    this.#mix.disconnect();
+    this.#protector?.dispose();
+    this.#output.node.disconnect();
+    if (this.context.state !== 'closed') await this.context.close();
+  }
+
+  get #passesSound(): boolean {
+    return this.protection === 'ready' && !this.#closed;
+  }
+
+  #smooth(gain: ScheduledGain, value: number): void {
+    gain.rampTo(value, nextMoment(this.context), SMOOTHING_SEC);
+  }
+
+  async #protect(): Promise<void> {
+    try {
+      const protector = await createOutputProtector(this.context, {
+        workletUrl: this.#options.protectorUrl,
+        onMeter: (meter) => {
+          this.meter = meter;
+        },
+        onError: (cause) => this.#fail(cause),
+      });
+      if (this.#closed || this.protection === 'error') {
+        protector.dispose();
+        return;
+      }
+      this.#protector = protector;
+      protector.node.connect(this.#output.node);
+      this.#mix.connect(protector.node);
+      this.protection = 'ready';
+      this.#options.onChange();
+    } catch (cause) {
+      this.#fail(cause);
+    }
+  }
+
+  #fail(cause: unknown): void {
+    if (this.#closed || this.protection === 'error') return;
+    this.protection = 'error';
+    this.#mix.disconnect();
+    this.#protector?.dispose();
+    this.#options.onProtectionFailed(cause);
+  }
+}

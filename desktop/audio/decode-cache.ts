@@ -1,0 +1,95 @@
+export type LoadAsset = (assetId: string) => Promise<ArrayBuffer | ArrayBufferView<ArrayBuffer>>;
+
+const MAX_CACHE_ITEMS = 24;
+const MAX_CACHE_BYTES = 256 * 1024 * 1024;
+const BYTES_PER_SAMPLE = 4;
+
+const CLOSED = 'Bộ phát đã đóng.';
+const TOO_LONG = 'Tệp quá dài để giải mã: tối đa 256 MiB dữ liệu PCM mỗi tệp.';
+
+/** Keeps the files used last in decoded form, and decodes each only once however many ask for it. */
+export class DecodeCache {
+  readonly #loadAsset: LoadAsset;
+  readonly #context: () => BaseAudioContext;
+  /** The least recently used first. */
+  readonly #decoded = new Map<string, AudioBuffer>();
+  readonly #decoding = new Map<string, Promise<AudioBuffer>>();
+  #closed = false;
+
+  constructor(loadAsset: LoadAsset, context: () => BaseAudioContext) {
+    this.#loadAsset = loadAsset;
+    this.#context = context;
+  }
+
+  /** The decoded file; shared, so nobody may change it. */
+  async get(assetId: string): Promise<AudioBuffer> {
+    if (!assetId) throw new Error('Chưa chọn tệp âm thanh.');
+    const known = this.#decoded.get(assetId);
+    if (known) {
+      this.#decoded.delete(assetId);
+      this.#decoded.set(assetId, known);
+      return known;
+    }
+    let decoding = this.#decoding.get(assetId);
+    if (!decoding) {
+      decoding = this.#decode(assetId).finally(() => this.#decoding.delete(assetId));
+      this.#decoding.set(assetId, decoding);
+    }
+    return decoding;
+  }
+
+  close(): void {
+    this.#closed = true;
+    this.#decoded.clear();
+  }
+
+  async #decode(assetId: string): Promise<AudioBuffer> {
+    const data = await this.#loadAsset(assetId);
+    if (this.#closed) throw new Error(CLOSED);
+    const bytes = ownBytes(data);
+    const buffer = await decode(this.#context(), bytes);
+    if (this.#closed) throw new Error(CLOSED);
+    if (pcmBytes(buffer) > MAX_CACHE_BYTES) throw new Error(TOO_LONG);
+    this.#makeRoom(pcmBytes(buffer));
+    this.#decoded.set(assetId, buffer);
+    return buffer;
+  }
+
+  /** Voices that play a file dropped here keep it until they end. */
+  #makeRoom(size: number): void {
+    let held = 0;
+    for (const buffer of this.#decoded.values()) held += pcmBytes(buffer);
+    for (const [assetId, oldest] of this.#decoded) {
+      if (this.#decoded.size < MAX_CACHE_ITEMS && held + size <= MAX_CACHE_BYTES) break;
+      this.#decoded.delete(assetId);
+      held -= pcmBytes(oldest);
+    }
+  }
+}
+
+function pcmBytes({ length, numberOfChannels }: AudioBuffer): number {
+  return length * numberOfChannels * BYTES_PER_SAMPLE;
+}
+
+/** A copy, because the decoder takes its input away from whoever else holds it. */
+function ownBytes(data: ArrayBuffer | ArrayBufferView<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  let bytes: Uint8Array<ArrayBuffer>;
+  if (data instanceof ArrayBuffer) bytes = new Uint8Array(data);
+  else if (ArrayBuffer.isView(data)) bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
+  else throw new TypeError('Dữ liệu âm thanh không hợp lệ.');
+  if (bytes.length === 0) throw new Error('Tệp âm thanh rỗng.');
+  return bytes.slice();
+}
+
+async function decode(context: BaseAudioContext, bytes: Uint8Array<ArrayBuffer>): Promise<AudioBuffer> {
+  const isMp4 = new TextDecoder().decode(bytes.subarray(4, 8)) === 'ftyp';
+  try {
+    return await context.decodeAudioData(bytes.buffer);
+  } catch (cause) {
+    if (!isMp4) throw cause;
+    throw new Error(
+      'Không đọc được rãnh âm thanh được hỗ trợ trong MP4/M4A. Tệp có thể không có âm thanh hoặc dùng codec chưa được hỗ trợ.',
+      { cause },
+    );
+  }
+}

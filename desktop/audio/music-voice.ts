@@ -1,0 +1,218 @@
+import { ClickFreeLoop } from './click-free-loop.ts';
+import {
+  type CheckedPlayback,
+  type PlaybackOptions,
+  type PlaybackSegment,
+  playbackOptions,
+  playbackSegment,
+} from './playback.ts';
+import { SoundingVoice } from './sounding-voice.ts';
+import type { VoiceHost } from './voice-host.ts';
+
+export interface MusicOptions extends PlaybackOptions {
+  /** Repeats the segment. */
+  loop?: boolean;
+}
+
+type MusicState = 'stopped' | 'playing' | 'paused';
+
+export interface MusicStatus {
+  /** Kept when the music has played to its end. */
+  musicAssetId: string | null;
+  /** A file that loads shows as stopped, or as paused after a pause, with `duration` 0. */
+  musicState: MusicState;
+  /** Source seconds from the trim start. */
+  currentTime: number;
+  duration: number;
+  musicPlaybackRate: number;
+}
+
+/** The one piece of music that plays, waits or loads. */
+export class MusicVoice {
+  readonly #host: VoiceHost;
+  readonly #bus: () => AudioNode;
+  readonly #onEnded: () => void;
+  /** Raised by each new music and each stop: a wait that finds it changed belongs to the past. */
+  #generation = 0;
+  #assetId: string | null = null;
+  #state: MusicState = 'stopped';
+  /** What was asked for last, which the state follows once the file is decoded. */
+  #intent: MusicState = 'stopped';
+  #options: CheckedPlayback = playbackOptions({});
+  #loop = false;
+  readonly #clickFreeLoop = new ClickFreeLoop();
+  #sound: { buffer: AudioBuffer; segment: PlaybackSegment } | undefined;
+  #sounding: SoundingVoice | undefined;
+  /** Where it starts next, in source seconds from the trim start. */
+  #offset = 0;
+  /** Source seconds heard since the start or the last seek. Unlike the offset it doesn't wrap, so a loop fades in once. */
+  #heard = 0;
+
+  constructor(host: VoiceHost, bus: () => AudioNode, onEnded: () => void) {
+    this.#host = host;
+    this.#bus = bus;
+    this.#onEnded = onEnded;
+  }
+
+  get status(): MusicStatus {
+    return {
+      musicAssetId: this.#assetId,
+      musicState: this.#state,
+      currentTime: this.#position,
+      duration: this.#duration,
+      musicPlaybackRate: this.#options.playbackRate,
+    };
+  }
+
+  async play(assetId: string, options: MusicOptions): Promise<boolean> {
+    let checked: CheckedPlayback;
+    try {
+      checked = playbackOptions(options);
+    } catch (cause) {
+      return this.#host.reportError('Không phát được nhạc', cause);
+    }
+    this.#forget();
+    const generation = this.#generation;
+    this.#assetId = assetId;
+    this.#intent = 'playing';
+    this.#options = checked;
+    this.#loop = Boolean(options.loop);
+    this.#host.reportStatus();
+
+    try {
+      const unlocked = await this.#host.unlock();
+      if (generation !== this.#generation) return false;
+      if (!unlocked) {
+        this.stop();
+        return false;
+      }
+      const buffer = await this.#host.bufferFor(assetId);
+      if (generation !== this.#generation) return false;
+      const segment = playbackSegment(buffer.duration, checked);
+      this.#sound = { buffer, segment };
+      // A seek may have come while the file loaded.
+      this.#offset = Math.min(this.#offset, segment.duration);
+      this.#heard = this.#offset;
+      if (this.#intent === 'playing') this.#start(this.#sound);
+      this.#host.reportStatus();
+      return true;
+    } catch (cause) {
+      if (generation !== this.#generation) return false;
+      this.stop();
+      return this.#host.reportError('Không phát được nhạc', cause);
+    }
+  }
+
+  pause(): void {
+    if (this.#intent === 'stopped') return;
+    this.#halt();
+    this.#intent = 'paused';
+    this.#state = 'paused';
+    this.#host.reportStatus();
+  }
+
+  /** Also plays music again that has ended. Answers true while the file loads: it will start by itself. */
+  async resume(): Promise<boolean> {
+    if (this.#assetId === null) return false;
+    if (this.#sounding) return true;
+    this.#intent = 'playing';
+    if (!this.#sound) return true;
+    const generation = this.#generation;
+    const unlocked = await this.#host.unlock();
+    if (!unlocked || generation !== this.#generation || this.#intent !== 'playing') return false;
+    try {
+      if (!this.#sounding) this.#start(this.#sound);
+    } catch (cause) {
+      return this.#host.reportError('Không tiếp tục được nhạc', cause);
+    }
+    this.#host.reportStatus();
+    return true;
+  }
+
+  stop(): void {
+    this.#forget();
+    this.#host.reportStatus();
+  }
+
+  /** Music that plays and doesn't loop pauses at its end when it is moved there or past it. */
+  seek(seconds: number): void {
+    if (this.#assetId === null) return;
+    const wasPlaying = this.#sounding !== undefined;
+    this.#halt();
+    const position = Math.max(0, Number.isFinite(seconds) ? seconds : 0);
+    this.#offset = this.#sound ? Math.min(position, this.#duration) : position;
+    this.#heard = this.#offset;
+    if (wasPlaying) {
+      if (this.#sound && (this.#loop || this.#offset < this.#duration)) {
+        this.#start(this.#sound);
+      } else {
+        this.#intent = 'paused';
+        this.#state = 'paused';
+      }
+    }
+    this.#host.reportStatus();
+  }
+
+  setLoop(loop: boolean): void {
+    if (loop === this.#loop) return;
+    const wasPlaying = this.#sounding !== undefined;
+    this.#halt();
+    this.#loop = loop;
+    if (wasPlaying && this.#sound) this.#start(this.#sound);
+    this.#host.reportStatus();
+  }
+
+  get #duration(): number {
+    return this.#sound?.segment.duration ?? 0;
+  }
+
+  get #position(): number {
+    const position = this.#offset + (this.#sounding?.elapsedSec ?? 0);
+    if (this.#loop && this.#sounding) return position % this.#duration;
+    return Math.min(position, this.#duration);
+  }
+
+  #start(sound: { buffer: AudioBuffer; segment: PlaybackSegment }): void {
+    if (this.#offset >= sound.segment.duration) {
+      this.#offset = 0;
+      this.#heard = 0;
+    }
+    const loop = this.#loop
+      ? this.#clickFreeLoop.playback(sound.buffer, sound.segment, this.#options.playbackRate)
+      : undefined;
+    const start = { ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop };
+    this.#sounding = new SoundingVoice(this.#bus(), start, () => {
+      this.#sounding = undefined;
+      this.#offset = 0;
+      this.#heard = 0;
+      this.#intent = 'stopped';
+      this.#state = 'stopped';
+      this.#host.reportStatus();
+      this.#onEnded();
+    });
+    this.#state = 'playing';
+  }
+
+  /** Silences the music and remembers where it was. */
+  #halt(): void {
+    if (!this.#sounding) return;
+    const position = this.#position;
+    this.#heard += this.#sounding.elapsedSec;
+    this.#offset = position;
+    this.#sounding.stop();
+    this.#sounding = undefined;
+  }
+
+  /** Leaves nothing of the music but its options. */
+  #forget(): void {
+    this.#generation++;
+    this.#halt();
+    this.#assetId = null;
+    this.#sound = undefined;
+    this.#clickFreeLoop.forget();
+    this.#offset = 0;
+    this.#heard = 0;
+    this.#intent = 'stopped';
+    this.#state = 'stopped';
+  }
+}

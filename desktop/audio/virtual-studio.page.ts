@@ -1,0 +1,137 @@
+import { AudioEngine } from './audio-engine.ts';
+
+const SAMPLE_RATE = 48_000;
+const TICK_SEC = 0.025;
+
+/** An audio file of 32-bit samples, one list a channel. */
+export function wave(channels: readonly Float32Array[], sampleRate = SAMPLE_RATE): Uint8Array<ArrayBuffer> {
+  const frames = channels[0]?.length ?? 0;
+  const dataBytes = frames * channels.length * 4;
+  const view = new DataView(new ArrayBuffer(44 + dataBytes));
+  const text = (offset: number, value: string) => {
+    for (let i = 0; i < value.length; i++) view.setUint8(offset + i, value.charCodeAt(i));
+  };
+  text(0, 'RIFF');
+  view.setUint32(4, 36 + dataBytes, true);
+  text(8, 'WAVEfmt ');
+  view.setUint32(16, 16, true);
+  view.setUint16(20, 3, true); // floating point
+  view.setUint16(22, channels.length, true);
+  view.setUint32(24, sampleRate, true);
+  view.setUint32(28, sampleRate * channels.length * 4, true);
+  view.setUint16(32, channels.length * 4, true);
+  view.setUint16(34, 32, true);
+  text(36, 'data');
+  view.setUint32(40, dataBytes, true);
+  for (let frame = 0; frame < frames; frame++) {
+    channels.forEach((samples, channel) => {
+      view.setFloat32(44 + (frame * channels.length + channel) * 4, samples[frame] ?? 0, true);
+    });
+  }
+  return new Uint8Array(view.buffer);
+}
+
+/** A file of `seconds` whose samples follow `level`, given the time in seconds. */
+export function tone(
+  seconds: number,
+  level: (sec: number) => number,
+  sampleRate = SAMPLE_RATE,
+): Uint8Array<ArrayBuffer> {
+  return wave([Float32Array.from({ length: seconds * sampleRate }, (_, i) => level(i / sampleRate))], sampleRate);
+}
+
+/** A context whose time moves only when the test says so, and whose output is kept to the last sample. */
+class VirtualContext extends OfflineAudioContext {
+  readonly speech = new ConstantSourceNode(this, { offset: 0 });
+
+  constructor(seconds: number) {
+    super({ numberOfChannels: 2, length: Math.ceil(seconds * SAMPLE_RATE), sampleRate: SAMPLE_RATE });
+    this.speech.start();
+  }
+
+  /** The engine sees a device that runs. */
+  override get state(): AudioContextState {
+    return 'running';
+  }
+
+  override async resume(): Promise<void> {}
+
+  async close(): Promise<void> {}
+
+  createMediaStreamSource(): AudioNode {
+    return this.speech;
+  }
+
+  /** Renders up to `sec`; answers once everything that ended on the way was reported. */
+  async renderUntil(sec: number): Promise<void> {
+    const reached = this.suspend(sec);
+    super.resume();
+    await reached;
+    await new Promise<void>((resolve) => scheduler.postTask(resolve, { priority: 'background' }));
+  }
+}
+
+export interface StudioOptions {
+  seconds?: number;
+  files?: Record<string, Uint8Array<ArrayBuffer>>;
+  protectorUrl?: string;
+}
+
+/** An engine in virtual time, with all that it said. */
+export class VirtualStudio {
+  readonly engine: AudioEngine;
+  /** The engine's events but for `status`, in order, as "name detail". */
+  readonly heard: string[] = [];
+  readonly #context: VirtualContext;
+  readonly #ticks: (() => void)[] = [];
+  #recording: Promise<AudioBuffer> | undefined;
+
+  constructor({
+    seconds = 2,
+    files = {},
+    protectorUrl = '/desktop/audio/output-protector-worklet.entry.js',
+  }: StudioOptions) {
+    const context = new VirtualContext(seconds);
+    this.#context = context;
+    Object.assign(globalThis, {
+      AudioContext: new Proxy(VirtualContext, { construct: () => context }),
+      setInterval: (tick: () => void) => this.#ticks.push(tick),
+    });
+    performance.now = () => context.currentTime * 1000;
+    this.engine = new AudioEngine({ protectorUrl, loadAsset: async (assetId) => files[assetId] ?? fail(assetId) });
+    this.engine.on('error', (message) => this.heard.push(`error ${message}`));
+    this.engine.on('effectended', ({ assetId }) => this.heard.push(`effectended ${assetId}`));
+    this.engine.on('musicended', () => this.heard.push('musicended'));
+  }
+
+  /** Moves on to `sec`, the engine's own timer included. */
+  async until(sec: number): Promise<void> {
+    if (!this.#recording) {
+      await this.engine.unlock();
+      const ready = this.#context.suspend(0);
+      this.#recording = this.#context.startRendering();
+      await ready;
+    }
+    while (this.#context.currentTime < sec) {
+      await this.#context.renderUntil(Math.min(sec, this.#context.currentTime + TICK_SEC));
+      for (const tick of this.#ticks) tick();
+    }
+  }
+
+  /** The microphone hears a steady level from now on. */
+  speak(level: number): void {
+    this.#context.speech.offset.value = level;
+  }
+
+  /** Plays to the end; answers every sample that reached the device. */
+  async record(): Promise<Float32Array[]> {
+    await this.until(this.#context.length / SAMPLE_RATE - TICK_SEC);
+    OfflineAudioContext.prototype.resume.call(this.#context);
+    const recording = await this.#recording;
+    return [0, 1].map((channel) => recording!.getChannelData(channel));
+  }
+}
+
+function fail(assetId: string): never {
+  throw new Error(`Không có tệp ${assetId}.`);
+}

@@ -1,0 +1,12 @@
+/** What the voices need of the engine that they belong to. */
+export interface VoiceHost {
+  readonly destroyed: boolean;
+  /** Answers whether sound can play now; from then on the buses exist. */
+  unlock(): Promise<boolean>;
+  /** The decoded file, shared by all who play it. */
+  bufferFor(assetId: string): Promise<AudioBuffer>;
+  /** Tells the page what has changed, and lets ducking follow it. */
+  reportStatus(): void;
+  /** Answers false, the result of the operation that failed. */
+  reportError(prefix: string, cause?: unknown): false;
+}
