@@ -1,0 +1,186 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { type TestContext, test } from 'node:test';
+import { inspect } from 'node:util';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { TestTimers } from '../test-timers.ts';
+import { buildUrl, EulerGiftSource, normalizeUniqueId, retryDelay } from './euler-source.ts';
+import type { GiftSourceStatus } from './live-source.ts';
+
+const KEY = 'secret-key';
+
+/** A source before a stand-in server; `next` answers the statuses one by one, `accept` the server's side of a link. */
+async function setUp(t: TestContext) {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  await once(server, 'listening');
+  const timers = new TestTimers();
+  const baseUrl = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const source = new EulerGiftSource({ uniqueId: '@mia.live', apiKey: KEY, baseUrl, timers });
+  t.after(() => {
+    source.stop();
+    for (const client of server.clients) client.terminate();
+    server.close();
+  });
+
+  const links: WebSocket[] = [];
+  const addresses: (string | undefined)[] = [];
+  const statuses: GiftSourceStatus[] = [];
+  server.on('connection', (link, request) => {
+    links.push(link);
+    addresses.push(request.url);
+  });
+  source.on('status', (status) => statuses.push(status));
+  const next = async () => {
+    while (statuses.length === 0) await once(source, 'status');
+    return statuses.shift();
+  };
+  const accept = async () => {
+    assert.equal((await next())?.state, 'connecting');
+    assert.deepEqual(await next(), { state: 'connected' });
+    while (links.length === 0) await once(server, 'connection');
+    return links.shift()!;
+  };
+  return { source, server, timers, addresses, next, accept };
+}
+
+test('accounts and keys are checked before anything is asked for', () => {
+  assert.equal(normalizeUniqueId(' @mia_live.88 '), 'mia_live.88');
+  for (const bad of ['a', 'a'.repeat(41), 'mia-live', '@@mia', null, 12]) {
+    assert.throws(() => normalizeUniqueId(bad), { message: 'Tên tài khoản TikTok không hợp lệ.' });
+  }
+  assert.throws(() => buildUrl({ uniqueId: '?', apiKey: ' ' }), { message: 'Thiếu khóa Euler Stream.' });
+  assert.equal(
+    buildUrl({ uniqueId: '@mia', apiKey: ' a&b ', baseUrl: 'wss://relay' }),
+    'wss://relay?uniqueId=mia&apiKey=a%26b&features.bundleEvents=true&features.schemaVersion=v2',
+  );
+});
+
+test('a bundle is delivered in order, and a frame that can not be read is only warned of', async (t) => {
+  const { source, timers, addresses, next, accept } = await setUp(t);
+  const heard: unknown[] = [];
+  source.on('message', ({ type }, receivedAt) => heard.push([type, receivedAt]));
+  source.on('gift', (data) => heard.push(data));
+  source.start();
+  source.start();
+  const link = await accept();
+  assert.match(addresses[0] ?? '', /^\/\?uniqueId=mia\.live&apiKey=secret-key&/);
+
+  link.send('not JSON');
+  assert.deepEqual(await next(), { state: 'warning', reason: 'Nhận dữ liệu không đọc được từ Euler Stream.' });
+  link.send(Buffer.from(JSON.stringify({ type: 'roomInfo', messages: 'none' })));
+  const gift = { type: 'WebcastGiftMessage', data: { giftId: 5655 } };
+  link.send(JSON.stringify({ messages: [gift, null, { data: 1 }, { type: 'WebcastChatMessage' }] }));
+  while (heard.length < 4) await once(source, 'message');
+  const at = timers.now();
+  assert.deepEqual(heard, [['roomInfo', at], ['WebcastGiftMessage', at], { giftId: 5655 }, ['WebcastChatMessage', at]]);
+  assert.doesNotMatch(inspect(source, { depth: 9, showHidden: true }), new RegExp(KEY));
+});
+
+test('lost links are opened again, later after each failure, until the service refuses for good', async (t) => {
+  const { source, server, timers, next, accept } = await setUp(t);
+  source.start();
+  (await accept()).close();
+  assert.deepEqual(await next(), {
+    state: 'disconnected',
+    code: 1006,
+    reason: 'Mất kết nối mạng.',
+    retryInMs: 1000,
+  });
+  timers.pass(1000);
+  const link = await accept();
+  link.close(4999);
+  assert.deepEqual(await next(), { state: 'disconnected', code: 4999, reason: 'Mã đóng 4999.', retryInMs: 2000 });
+
+  timers.pass(2000);
+  assert.deepEqual(await next(), { state: 'connecting', attempt: 2 });
+  assert.deepEqual(await next(), { state: 'connected' });
+  const [third] = server.clients;
+  third?.send('{}');
+  third?.close(4555);
+  assert.deepEqual(await next(), {
+    state: 'disconnected',
+    code: 4555,
+    reason: 'Kết nối đạt giới hạn 8 giờ.',
+    retryInMs: 0,
+  });
+  timers.pass(0);
+  assert.deepEqual(await next(), { state: 'connecting', attempt: 1 });
+  assert.deepEqual(await next(), { state: 'connected' });
+  for (const client of server.clients) client.close(4401);
+  assert.deepEqual(await next(), {
+    state: 'stopped',
+    code: 4401,
+    reason: 'Khóa Euler Stream không hợp lệ.',
+    terminal: true,
+  });
+  assert.deepEqual(timers.waits, []);
+
+  const waits = [0, 1, 2, 3, 4, 5, 6].map((attempt) => retryDelay(1006, attempt) / 1000);
+  assert.deepEqual(waits, [1, 2, 4, 8, 16, 30, 30]);
+  assert.deepEqual(
+    [4404, 4005, 4429].map((code) => retryDelay(code, 0)),
+    [30_000, 30_000, 60_000],
+  );
+});
+
+test('a link that does not open or no longer answers is given up', async (t) => {
+  const { source, timers, next, accept } = await setUp(t);
+  const lost = { state: 'disconnected', code: 1006, reason: 'Mất kết nối mạng.', retryInMs: 1000 };
+  source.start();
+  const link = await accept();
+  timers.pass(30_000);
+  await once(link, 'ping');
+  link.pause();
+  // The answer to the first ping may have been read; the second one gets none.
+  timers.pass(30_000);
+  if (timers.waits.length > 0) timers.pass(30_000);
+  assert.deepEqual(await next(), lost);
+
+  const silent = createServer().listen(0, '127.0.0.1');
+  t.after(() => silent.close());
+  await once(silent, 'listening');
+  const baseUrl = `ws://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+  const waiting = new EulerGiftSource({ uniqueId: 'mia', apiKey: KEY, baseUrl, timers });
+  waiting.start();
+  timers.pass(30_000);
+  const [status] = await once(waiting, 'status');
+  waiting.stop();
+  assert.deepEqual(status, lost);
+});
+
+test('stopping ends a link, an attempt and a wait, each with one report', async (t) => {
+  const { source, timers, next, accept } = await setUp(t);
+  const stopped = { state: 'stopped', code: 1000, reason: 'Đã đóng kết nối.', terminal: true };
+  source.stop();
+
+  source.start();
+  const link = await accept();
+  let late = 0;
+  source.on('message', () => late++);
+  link.send('{"type":"late"}');
+  source.stop();
+  assert.deepEqual(await next(), stopped);
+  assert.equal(late, 0);
+
+  source.start();
+  assert.equal((await next())?.state, 'connecting');
+  source.stop();
+  assert.deepEqual(await next(), stopped);
+
+  source.start();
+  (await accept()).terminate();
+  assert.equal((await next())?.state, 'disconnected');
+  source.stop();
+  assert.deepEqual(await next(), stopped);
+  assert.deepEqual(timers.waits, []);
+
+  // The close of a link that was replaced meanwhile is nobody's business.
+  source.start();
+  await accept();
+  source.stop();
+  source.start();
+  await accept();
+  source.stop();
+  assert.deepEqual(await next(), stopped);
+});

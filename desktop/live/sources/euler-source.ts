@@ -1,0 +1,194 @@
+import { EventEmitter } from 'node:events';
+import WebSocket from 'ws';
+import { isRecord } from '../../../common/record-checks.ts';
+import { eulerAddress } from '../outside-addresses.ts';
+import { systemTimers, type Timer, type Timers } from '../timers.ts';
+import { GIFT_MESSAGE, type LiveMessage, type LiveSource, type LiveSourceEvents } from './live-source.ts';
+
+/** Close codes after which trying again is useless. */
+const TERMINAL: ReadonlyMap<number, string> = new Map([
+  [4400, 'Tên tài khoản TikTok hoặc tùy chọn kết nối không hợp lệ.'],
+  [4401, 'Khóa Euler Stream không hợp lệ.'],
+  [4403, 'Khóa Euler Stream không có quyền với tài khoản này.'],
+]);
+
+const REASONS: ReadonlyMap<number, string> = new Map([
+  [1000, 'Đã đóng kết nối.'],
+  [1006, 'Mất kết nối mạng.'],
+  [1011, 'Lỗi máy chủ Euler Stream.'],
+  [4005, 'Phiên live đã kết thúc.'],
+  [4006, 'Không nhận được dữ liệu, kết nối bị coi là đã chết.'],
+  [4404, 'Tài khoản chưa live.'],
+  [4408, 'Hết thời gian giữ kết nối.'],
+  [4429, 'Quá nhiều kết nối hoặc kết nối lại quá nhanh.'],
+  [4500, 'TikTok đóng kết nối.'],
+  [4555, 'Kết nối đạt giới hạn 8 giờ.'],
+  [4556, 'Lỗi lấy dữ liệu phòng live.'],
+  [4557, 'Lỗi lấy thông tin phòng live.'],
+]);
+
+/** What a close without a code reads as. */
+const NO_CODE = 1005;
+
+/** How long a connection may stay silent, and an attempt may take. */
+const ANSWER_WITHIN_MS = 30_000;
+
+/** How long to wait before the next attempt, `attempt` failed ones after the last sign of life. */
+export function retryDelay(code: number, attempt: number): number {
+  switch (code) {
+    case 4555:
+      return 0;
+    case 4404:
+    case 4005:
+      return 30_000;
+    case 4429:
+      return 60_000;
+    default:
+      return Math.min(30_000, 1000 * 2 ** Math.min(attempt, 5));
+  }
+}
+
+/** A TikTok account without the @ before it. */
+export function normalizeUniqueId(value: unknown): string {
+  const account = typeof value === 'string' ? value.trim().replace(/^@/, '') : '';
+  if (!/^[A-Za-z0-9._]{2,40}$/.test(account)) throw new Error('Tên tài khoản TikTok không hợp lệ.');
+  return account;
+}
+
+interface EulerAccess {
+  /** The TikTok account whose live is wanted. */
+  uniqueId: string;
+  apiKey: string;
+  baseUrl?: string;
+}
+
+/** The address of an account's live. It holds the user's key: show it nowhere. */
+export function buildUrl({ uniqueId, apiKey, baseUrl = eulerAddress() }: EulerAccess): string {
+  const key = apiKey.trim();
+  if (!key) throw new Error('Thiếu khóa Euler Stream.');
+  const query = new URLSearchParams({
+    uniqueId: normalizeUniqueId(uniqueId),
+    apiKey: key,
+    'features.bundleEvents': 'true',
+    'features.schemaVersion': 'v2',
+  });
+  return `${baseUrl}?${query}`;
+}
+
+/** The live of one TikTok account. It connects again by itself until it is stopped or refused for good. */
+export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements LiveSource {
+  readonly #url: string;
+  readonly #timers: Timers;
+  #running = false;
+  #socket: WebSocket | null = null;
+  #retry: Timer | undefined;
+  #attempt = 0;
+
+  constructor({ timers = systemTimers, ...access }: EulerAccess & { timers?: Timers }) {
+    super();
+    this.#url = buildUrl(access);
+    this.#timers = timers;
+  }
+
+  start(): void {
+    if (this.#running) return;
+    this.#running = true;
+    this.#attempt = 0;
+    this.#connect();
+  }
+
+  stop(): void {
+    const wasRunning = this.#running;
+    this.#running = false;
+    this.#timers.clearTimer(this.#retry);
+    if (this.#socket) this.#socket.close(1000);
+    else if (wasRunning) this.#stopped(1000);
+  }
+
+  #connect(): void {
+    const socket = new WebSocket(this.#url);
+    this.#socket = socket;
+    const isCurrent = () => this.#running && socket === this.#socket;
+    const endWatch = this.#watch(socket);
+    let opened = false;
+    socket.on('open', () => {
+      opened = true;
+      if (isCurrent()) this.emit('status', { state: 'connected' });
+    });
+    socket.on('message', (frame) => {
+      if (isCurrent()) this.#receive(String(frame));
+    });
+    // The close that follows decides.
+    socket.on('error', () => {});
+    socket.on('close', (closeCode) => {
+      endWatch();
+      if (socket !== this.#socket) return;
+      this.#socket = null;
+      const code = closeCode === NO_CODE ? 1006 : closeCode;
+      if (this.#running) this.#lost(code);
+      // An attempt that the caller ended looks like a lost network.
+      else this.#stopped(opened ? code : 1000);
+    });
+    this.emit('status', { state: 'connecting', attempt: this.#attempt });
+  }
+
+  /** Ends a link that is dead without a close: one that doesn't open, or leaves a ping without an answer. */
+  #watch(socket: WebSocket): () => void {
+    let answered = false;
+    const hear = () => {
+      answered = true;
+    };
+    socket.on('open', hear);
+    socket.on('pong', hear);
+    const check = () => {
+      if (!answered) return socket.terminate();
+      answered = false;
+      socket.ping();
+      timer = this.#timers.setTimer(check, ANSWER_WITHIN_MS);
+    };
+    let timer = this.#timers.setTimer(check, ANSWER_WITHIN_MS);
+    return () => this.#timers.clearTimer(timer);
+  }
+
+  /** Reads one frame: a message, or a bundle of them. All of it is delivered, even when a listener stops the source. */
+  #receive(frame: string): void {
+    const receivedAt = this.#timers.now();
+    let body: unknown;
+    try {
+      body = JSON.parse(frame);
+    } catch {
+      this.emit('status', { state: 'warning', reason: 'Nhận dữ liệu không đọc được từ Euler Stream.' });
+      return;
+    }
+    this.#attempt = 0;
+    const messages: unknown[] = isRecord(body) && Array.isArray(body.messages) ? body.messages : [body];
+    for (const message of messages.filter(isLiveMessage)) {
+      this.emit('message', message, receivedAt);
+      if (message.type === GIFT_MESSAGE) this.emit('gift', message.data, receivedAt);
+    }
+  }
+
+  #lost(code: number): void {
+    const refusal = TERMINAL.get(code);
+    if (refusal) {
+      this.#running = false;
+      this.#stopped(code, refusal);
+      return;
+    }
+    const retryInMs = retryDelay(code, this.#attempt++);
+    this.#retry = this.#timers.setTimer(() => this.#connect(), retryInMs);
+    this.emit('status', { state: 'disconnected', code, reason: reasonOf(code), retryInMs });
+  }
+
+  #stopped(code: number, reason = reasonOf(code)): void {
+    this.emit('status', { state: 'stopped', code, reason, terminal: true });
+  }
+}
+
+function reasonOf(code: number): string {
+  return REASONS.get(code) ?? `Mã đóng ${code}.`;
+}
+
+function isLiveMessage(value: unknown): value is LiveMessage {
+  return isRecord(value) && typeof value.type === 'string';
+}

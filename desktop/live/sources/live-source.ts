@@ -1,0 +1,35 @@
+import type { EventEmitter } from 'node:events';
+
+/** One message of a live, with its payload exactly as the service sent it. */
+export interface LiveMessage {
+  type: string;
+  data: unknown;
+}
+
+export type GiftSourceStatus =
+  /** `attempt`: failed attempts since the start or the last readable frame. */
+  | { state: 'connecting'; attempt: number }
+  | { state: 'connected' }
+  /** Something was lost, and the source goes on. */
+  | { state: 'warning'; reason: string }
+  | { state: 'disconnected'; code: number; reason: string; retryInMs: number }
+  /** The source is finished. Any code but 1000 means that the service refused for good. */
+  | { state: 'stopped'; code: number; reason: string; terminal: true };
+
+export interface LiveSourceEvents {
+  /** Every message, in order, with the time it was received (milliseconds since the epoch). */
+  message: [message: LiveMessage, receivedAt: number];
+  /** The payload of a gift message, right after its `message`. */
+  gift: [data: unknown, receivedAt: number];
+  status: [status: GiftSourceStatus];
+}
+
+/** What delivers the messages of a live: the real one, a recording played back, or a generated one. */
+export interface LiveSource extends EventEmitter<LiveSourceEvents> {
+  /** Begins to deliver; does nothing while running. */
+  start(): void;
+  /** Ends the delivery, which `status` reports as `stopped`. */
+  stop(): void;
+}
+
+export const GIFT_MESSAGE = 'WebcastGiftMessage';

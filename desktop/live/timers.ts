@@ -1,0 +1,11 @@
+/** Clock and timers of everything on the live side that waits, so that it can be run at any pace. */
+export interface Timers {
+  /** Milliseconds since the epoch. */
+  now(): number;
+  setTimer(run: () => void, delayMs: number): Timer;
+  clearTimer(timer: Timer | undefined): void;
+}
+
+export type Timer = NodeJS.Timeout | number;
+
+export const systemTimers: Timers = { now: Date.now, setTimer: setTimeout, clearTimer: clearTimeout };
