@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { open, rename, rm } from 'node:fs/promises';
+import { open, rename, rm, writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** What Windows answers while a virus scanner or an indexer still holds the file. */
@@ -20,14 +20,19 @@ export async function renameOver(from: string, to: string): Promise<void> {
 
 /**
  * Replaces a file so that a crash at any moment leaves either the old content or the new one: a new file beside it,
- * flushed, then renamed over it. `mode` is that of the new file (0o600: the owner's only).
+ * flushed, then renamed over it. `mode` is that of the new file (0o600: the owner's only). Large content can come in
+ * pieces, which are written one after the other.
  */
-export async function replaceFile(path: string, data: string | Uint8Array, mode = 0o666): Promise<void> {
+export async function replaceFile(
+  path: string,
+  data: string | Uint8Array | Iterable<Uint8Array>,
+  mode = 0o666,
+): Promise<void> {
   const temporary = `${path}.${randomUUID()}.tmp`;
   const file = await open(temporary, 'wx', mode);
   try {
     try {
-      await file.writeFile(data);
+      await writeFile(file, data);
       await file.sync();
     } finally {
       await file.close();

@@ -1,0 +1,89 @@
+import { readFile } from 'node:fs/promises';
+import { fail } from '../../common/http-error.ts';
+import { shippedFile } from '../../common/node/shipped-files.ts';
+import { checkObject } from '../../common/record-checks.ts';
+import { isAccessVersion } from '../access-routes.ts';
+import { body, type Call, json, same } from '../http.ts';
+import { findRoom, type Library, replaceRoom } from '../library.ts';
+import { passwordAuth, validatePassword } from '../passwords.ts';
+import { roomAccess, type StoredRoom } from '../room-access.ts';
+
+const HTML = 'text/html; charset=utf-8';
+const PAGE_FILES: ReadonlyMap<string, { file: string; type: string }> = new Map([
+  ['/admin', { file: 'server/admin/admin.html', type: HTML }],
+  ['/admin/', { file: 'server/admin/admin.html', type: HTML }],
+  ['/admin.js', { file: 'server/admin/admin.js', type: 'text/javascript; charset=utf-8' }],
+]);
+
+const CONTENT_SECURITY_POLICY = [
+  "default-src 'none'",
+  "script-src 'self'",
+  "style-src 'unsafe-inline'",
+  "connect-src 'self'",
+  "img-src 'self'",
+  "base-uri 'none'",
+  "form-action 'self'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+/**
+ * The owner's page, where any room gets a new password without the old one. Only the owner key opens it, never the
+ * connection token. Answers false, and leaves the answer untouched, when the request is not for it.
+ */
+export async function handleAdmin(call: Call, library: Library, ownerKey: string | undefined): Promise<boolean> {
+  const { request, response, url } = call;
+  const page = PAGE_FILES.get(url.pathname);
+  if (!page && !url.pathname.startsWith('/api/admin/')) return false;
+  if (ownerKey === undefined) fail(404, 'Trang quản trị chưa được bật trên máy chủ này.');
+
+  if (page && request.method === 'GET') {
+    const content = await readFile(shippedFile(page.file));
+    response.writeHead(200, {
+      'Content-Type': page.type,
+      'Content-Length': content.length,
+      'Cache-Control': 'no-store',
+      'Content-Security-Policy': CONTENT_SECURITY_POLICY,
+    });
+    response.end(content);
+    return true;
+  }
+
+  if (!same(request.headers.authorization ?? '', `Bearer ${ownerKey}`)) {
+    fail(401, 'Cần khóa chủ quản trị. Khóa kết nối phòng không có quyền cấp lại mật khẩu.');
+  }
+  const roomId = /^\/api\/admin\/rooms\/([A-Za-z0-9_-]{1,80})\/password$/.exec(url.pathname)?.[1];
+  if (request.method === 'GET' && url.pathname === '/api/admin/rooms') {
+    const rooms = library.store.current.rooms.map((room) => ({
+      id: room.id,
+      name: room.name,
+      access: roomAccess(room),
+    }));
+    json(response, 200, { rooms });
+  } else if (request.method === 'PUT' && roomId) {
+    await resetPassword(call, library, roomId);
+  } else {
+    fail(404, 'Không tìm thấy chức năng quản trị.');
+  }
+  return true;
+}
+
+async function resetPassword({ request, response }: Call, { store, sessions }: Library, id: string): Promise<void> {
+  const { password, version } = checkObject(await body(request), ['password', 'version']);
+  validatePassword(password);
+  if (!isAccessVersion(version)) fail(400, 'Phiên bản quyền không hợp lệ.');
+  const checkRoom = (rooms: readonly StoredRoom[]): StoredRoom => {
+    const room = findRoom(rooms, id);
+    if (roomAccess(room).version !== version) fail(409, 'Mật khẩu vừa thay đổi. Hãy tải lại danh sách phòng.');
+    return room;
+  };
+  checkRoom(store.current.rooms);
+
+  const { auth, recoveryCode } = await passwordAuth(password, version + 1);
+  const changed = await store.mutate((state) => {
+    const room = { ...checkRoom(state.rooms), auth };
+    state.rooms = replaceRoom(state.rooms, room);
+    return room;
+  });
+  sessions.revokeRoom(id);
+  json(response, 200, { roomId: id, name: changed.name, access: roomAccess(changed), recoveryCode });
+}

@@ -1,0 +1,20 @@
+// Starts the company server from its environment alone, as a container does.
+import { startServer } from './start-server.ts';
+import { stopOnSignal } from './stop-on-signal.ts';
+
+const { HOST, PORT, DATA_DIR, KESTRUNE_TOKEN = '', TOLVRIN_ADMIN_TOKEN } = process.env;
+
+try {
+  const server = await startServer({
+    host: HOST || '127.0.0.1',
+    port: Number(PORT || 4317),
+    dataDir: DATA_DIR || 'kestrune-data',
+    token: KESTRUNE_TOKEN,
+    adminToken: TOLVRIN_ADMIN_TOKEN,
+  });
+  console.log(`Kestrune Studio API listening at ${server.url}`);
+  stopOnSignal(server);
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exitCode = 1;
+}

@@ -1,0 +1,124 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { open, readFile, rm, stat, utimes } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import { uptime } from 'node:os';
+import { join } from 'node:path';
+import { isRecord } from '../common/record-checks.ts';
+
+const LOCK_FILE = '.server-lock.json';
+const IN_USE = 'The server data directory is already in use.';
+const BEING_OPENED = 'The server data directory is being opened by another process.';
+
+/** The locks of this process: the lock's instance by its folder. */
+const held = new Map<string, string>();
+
+/**
+ * Keeps every other server of this machine off a data folder, and answers how to release it. A lock whose owner is gone
+ * is taken over. `soleOwner`: the caller knows that no other process uses the folder, so any lock file is left over.
+ */
+export async function acquireDirectoryLock(
+  root: string,
+  { soleOwner = false }: { soleOwner?: boolean } = {},
+): Promise<() => Promise<void>> {
+  const key = process.platform === 'win32' ? root.toLowerCase() : root;
+  if (held.has(key)) throw new Error(IN_USE);
+  const file = join(root, LOCK_FILE);
+  const instance = randomUUID();
+  held.set(key, instance);
+  try {
+    await oneAtATime(key, async () => {
+      if (await createLock(file, instance)) return;
+      if (!soleOwner) await refuseLivingOwner(file);
+      await rm(file);
+      if (!(await createLock(file, instance))) throw new Error(BEING_OPENED);
+    });
+  } catch (error) {
+    held.delete(key);
+    throw error;
+  }
+
+  // A lock older than the machine's last start is left over. Both times come from a clock that may be set right later.
+  const refresh = setInterval(() => utimes(file, new Date(), new Date()).catch(() => undefined), 60_000).unref();
+
+  let released = false;
+  return async () => {
+    if (released) return;
+    released = true;
+    clearInterval(refresh);
+    try {
+      const owner: unknown = JSON.parse(await readFile(file, 'utf8'));
+      if (isRecord(owner) && owner.instance === instance) await rm(file);
+    } finally {
+      held.delete(key);
+    }
+  };
+}
+
+async function createLock(file: string, instance: string): Promise<boolean> {
+  try {
+    const lock = await open(file, 'wx', 0o600);
+    try {
+      await lock.writeFile(JSON.stringify({ pid: process.pid, instance }));
+      await lock.sync();
+    } finally {
+      await lock.close();
+    }
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+    throw error;
+  }
+}
+
+async function refuseLivingOwner(file: string): Promise<void> {
+  const { mtimeMs, size } = await stat(file);
+  const startOfMachine = Date.now() - uptime() * 1000;
+  // An empty lock is that of a server killed before it had written its name.
+  if (size === 0 || mtimeMs < startOfMachine) return;
+
+  const owner = await readFile(file, 'utf8')
+    .then((text): unknown => JSON.parse(text))
+    .catch(() => {
+      throw new Error('Server lock cannot be verified. Check that no other server uses this data directory.');
+    });
+  if (!isRecord(owner) || !isProcessId(owner.pid) || typeof owner.instance !== 'string') {
+    throw new Error('Invalid server data-directory lock.');
+  }
+  // In a container every start has the same process id: such a lock is this process's own only when it holds it.
+  const isRunning = owner.pid === process.pid ? [...held.values()].includes(owner.instance) : processExists(owner.pid);
+  if (isRunning) throw new Error(IN_USE);
+}
+
+function isProcessId(value: unknown): value is number {
+  return Number.isSafeInteger(value) && Number(value) > 0;
+}
+
+function processExists(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ESRCH') return false;
+    throw error;
+  }
+}
+
+/**
+ * Lets one process of this machine at a time through `action`, so that two servers that find the same left lock can't
+ * both take it. It listens on a local name, which the system frees when the process ends, however it ends.
+ */
+async function oneAtATime(key: string, action: () => Promise<void>): Promise<void> {
+  const name = `kestrune-${createHash('sha256').update(key).digest('hex').slice(0, 32)}`;
+  const gate = createServer();
+  await new Promise<void>((resolve, reject) => {
+    gate.once('error', (error: NodeJS.ErrnoException) => {
+      reject(error.code === 'EADDRINUSE' ? new Error(BEING_OPENED) : error);
+    });
+    gate.listen(process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : `\0${name}`, resolve);
+  });
+  try {
+    await action();
+  } finally {
+    gate.close();
+  }
+}

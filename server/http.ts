@@ -1,0 +1,91 @@
+import { timingSafeEqual } from 'node:crypto';
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
+import { fail } from '../common/http-error.ts';
+
+/** One request on its way through the routes. */
+export interface Call {
+  readonly request: IncomingMessage;
+  readonly response: ServerResponse;
+  readonly url: URL;
+}
+
+/** Largest JSON body that a request may bring, in bytes. */
+export const MAX_JSON = 2 * 1024 * 1024;
+
+/** Answers a value as JSON; nothing when the client has gone. */
+export function json(
+  response: ServerResponse,
+  status: number,
+  value: unknown,
+  headers: OutgoingHttpHeaders = {},
+): void {
+  jsonPieces(response, status, [Buffer.from(JSON.stringify(value))], headers);
+}
+
+/** The same for JSON text that lies ready in pieces. */
+export function jsonPieces(
+  response: ServerResponse,
+  status: number,
+  pieces: readonly Buffer[],
+  headers: OutgoingHttpHeaders = {},
+): void {
+  if (response.writableEnded || response.destroyed) return;
+  response.writeHead(status, {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Length': pieces.reduce((bytes, piece) => bytes + piece.length, 0),
+    'Cache-Control': 'no-store',
+    ...headers,
+  });
+  for (const piece of pieces) response.write(piece);
+  endAfterRequest(response);
+}
+
+/** How long a client that was answered early may go on sending. */
+const REST_OF_REQUEST_MS = 10_000;
+
+/** A connection that is closed while its client still sends takes the answer with it, so the rest is read and dropped. */
+function endAfterRequest(response: ServerResponse): void {
+  const { req } = response;
+  if (req.complete) {
+    response.end();
+    return;
+  }
+  const end = () => {
+    clearTimeout(limit);
+    response.end();
+  };
+  const limit = setTimeout(end, REST_OF_REQUEST_MS);
+  req.once('close', end).resume();
+}
+
+/** Reads a request's JSON body. */
+export async function body(request: IncomingMessage): Promise<unknown> {
+  if (!/^application\/json(;|$)/i.test(request.headers['content-type'] ?? '')) {
+    fail(415, 'Content-Type must be application/json.');
+  }
+  const tooLarge = 'JSON request is too large.';
+  if (Number(request.headers['content-length']) > MAX_JSON) fail(413, tooLarge);
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of chunksOf(request)) {
+    size += chunk.length;
+    if (size > MAX_JSON) fail(413, tooLarge);
+    chunks.push(chunk);
+  }
+  try {
+    return JSON.parse(Buffer.concat(chunks).toString());
+  } catch {
+    return fail(400, 'Invalid JSON body.');
+  }
+}
+
+/** A request's body as it arrives. Leaving the loop early keeps the connection, so that the refusal can be answered. */
+export function chunksOf(request: IncomingMessage): AsyncIterable<Buffer> {
+  return request.iterator({ destroyOnReturn: false });
+}
+
+/** Compares two texts in a time that tells nothing about where they differ. */
+export function same(left: string, right: string): boolean {
+  const [first, second] = [Buffer.from(left), Buffer.from(right)];
+  return first.length === second.length && timingSafeEqual(first, second);
+}

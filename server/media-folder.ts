@@ -1,0 +1,110 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { join } from 'node:path';
+import type { Writable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO } from '../common/audio-header.ts';
+import { fail } from '../common/http-error.ts';
+import { renameOver } from '../common/node/replace-file.ts';
+import { chunksOf } from './http.ts';
+import type { StoredAsset } from './stored-state.ts';
+
+const MAX_UPLOADS = 4;
+/** Files are read and written in pieces of this many bytes; no more of a file is ever in memory. */
+const PIECE = 1024 * 1024;
+
+export const TOO_LARGE = 'Maximum audio size is 100 MiB.';
+
+/** The folder of the library's audio files. */
+export class MediaFolder {
+  readonly #dir: string;
+  #uploads = 0;
+
+  private constructor(dir: string) {
+    this.#dir = dir;
+  }
+
+  /** Makes the folder when it is missing, and clears away uploads that a crash has cut off. */
+  static async open(dir: string): Promise<MediaFolder> {
+    await mkdir(dir, { recursive: true });
+    const leftOver = (await readdir(dir)).filter((name) => name.endsWith('.upload'));
+    await Promise.all(leftOver.map((name) => rm(join(dir, name), { force: true })));
+    return new MediaFolder(dir);
+  }
+
+  /**
+   * Receives an audio file and hands its id and size to `keep`, which enters it into the library. Whatever fails, nothing
+   * of the file stays.
+   */
+  async receive<Result>(
+    request: IncomingMessage,
+    extension: string,
+    keep: (file: { id: string; size: number }) => Promise<Result>,
+  ): Promise<Result> {
+    if (this.#uploads >= MAX_UPLOADS) fail(429, 'Too many uploads. Retry after another upload completes.');
+    this.#uploads += 1;
+    const id = randomUUID();
+    const upload = join(this.#dir, `${id}.upload`);
+    const file = this.#path({ id, extension });
+    try {
+      const size = await receiveFile(request, extension, upload);
+      await renameOver(upload, file);
+      return await keep({ id, size });
+    } catch (error) {
+      await Promise.all([upload, file].map((path) => rm(path, { force: true })));
+      throw error;
+    } finally {
+      this.#uploads -= 1;
+    }
+  }
+
+  /** Refuses when the file is no longer what the library says it is. */
+  async check(asset: StoredAsset): Promise<void> {
+    const info = await lstat(this.#path(asset)).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error;
+    });
+    if (!info?.isFile()) fail(404, 'Audio file is unavailable.');
+    if (info.size !== asset.size) throw new Error('Audio file size changed on disk. Restore a backup.');
+  }
+
+  /** Sends the bytes from `first` to `last`, both included. */
+  send(asset: StoredAsset, { first, last }: { first: number; last: number }, to: Writable): Promise<void> {
+    return pipeline(createReadStream(this.#path(asset), { start: first, end: last, highWaterMark: PIECE }), to);
+  }
+
+  /** Removes a file that the library no longer lists. One that can't be removed does no harm. */
+  async remove(asset: StoredAsset): Promise<void> {
+    await rm(this.#path(asset), { force: true }).catch(() => undefined);
+  }
+
+  #path({ id, extension }: Pick<StoredAsset, 'id' | 'extension'>): string {
+    return join(this.#dir, id + extension);
+  }
+}
+
+/** Writes a request's body to a new file, safely on the disk when this ends, and answers its size. */
+async function receiveFile(request: IncomingMessage, extension: string, path: string): Promise<number> {
+  let size = 0;
+  let head = Buffer.alloc(0);
+  async function* measured() {
+    for await (const chunk of received(request)) {
+      size += chunk.length;
+      if (size > MAX_AUDIO) fail(413, TOO_LARGE);
+      if (head.length < HEADER_BYTES) head = Buffer.concat([head, chunk]).subarray(0, HEADER_BYTES);
+      yield chunk;
+    }
+  }
+  await pipeline(measured, createWriteStream(path, { flags: 'wx', mode: 0o600, flush: true, highWaterMark: PIECE }));
+  if (size < 12 || !hasAudioMagic(head, extension, size)) fail(415, 'File header does not match its audio extension.');
+  return size;
+}
+
+async function* received(request: IncomingMessage): AsyncIterable<Buffer> {
+  try {
+    yield* chunksOf(request);
+  } catch {
+    fail(400, 'Upload was interrupted.');
+  }
+}

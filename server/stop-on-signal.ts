@@ -1,0 +1,22 @@
+import type { RunningServer } from './start-server.ts';
+
+/**
+ * Ends the process once the server has closed, when it is asked to stop: Ctrl+C, a container's stop, a closed console.
+ * A second signal of the same kind ends it at once.
+ */
+export function stopOnSignal(server: RunningServer, announce: () => void = () => undefined): void {
+  let stopping = false;
+  const stop = async () => {
+    if (stopping) return;
+    stopping = true;
+    announce();
+    try {
+      await server.close();
+      process.exit(0);
+    } catch (error) {
+      console.error(error instanceof Error ? error.message : error);
+      process.exit(1);
+    }
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stop);
+}
