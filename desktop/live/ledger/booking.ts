@@ -1,35 +1,8 @@
 import { refuseState } from './checks.ts';
+import { type ActiveAllocation, type LedgerGift, readGifts } from './ledger-gift.ts';
 import { type NormalizedGift, normalizeGift } from './normalised-gift.ts';
 import { type Allocation, type AllocationPart, allocate, checkParts, pointsOf } from './rules.ts';
 import { LedgerSessions } from './sessions.ts';
-
-/** An allocation as it stands in the ledger. */
-export interface ActiveAllocation extends Allocation {
-  readonly id: number;
-  readonly actor: string;
-  readonly reason: string | null;
-  readonly createdAt: number;
-}
-
-/** One booked gift. */
-export interface LedgerGift {
-  readonly id: number;
-  readonly sessionId: string;
-  /** When its message was received. */
-  readonly at: number;
-  readonly userId: string;
-  readonly uniqueId: string | null;
-  readonly nickname: string | null;
-  /** The guest who received it; null for the host. */
-  readonly toUserId: string | null;
-  readonly giftId: string;
-  readonly giftName: string | null;
-  readonly units: number;
-  readonly diamondsEach: number;
-  readonly pointsEach: number;
-  /** Null while the gift waits for the MC. */
-  readonly allocation: ActiveAllocation | null;
-}
 
 export type IngestResult =
   /** No usable gift, a message already booked, or a combo that hasn't grown. */
@@ -41,25 +14,6 @@ interface Combo {
   counted: number;
   ended: boolean;
 }
-
-/** A row for each part of a gift's active allocation, one for a gift without parts. */
-interface GiftRow extends Omit<LedgerGift, 'allocation'> {
-  allocationId: number | null;
-  rule: Allocation['rule'];
-  actor: string;
-  reason: string | null;
-  createdAt: number;
-  dancerId: string | null;
-  weight: number;
-}
-
-const GIFTS = `SELECT g.id, g.session_id AS sessionId, g.at, g.user_id AS userId, g.unique_id AS uniqueId, g.nickname,
-    g.to_user_id AS toUserId, g.gift_id AS giftId, g.gift_name AS giftName, g.units, g.diamonds_each AS diamondsEach,
-    g.points_each AS pointsEach, a.id AS allocationId, a.rule, a.actor, a.reason, a.created_at AS createdAt,
-    p.dancer_id AS dancerId, p.weight
-  FROM gifts g
-  LEFT JOIN allocations a ON a.gift_ref = g.id AND a.superseded_at IS NULL
-  LEFT JOIN allocation_parts p ON p.allocation_id = a.id`;
 
 /** Books gift messages: each gift once, with the Dancers it counts for. */
 export class LedgerBooking extends LedgerSessions {
@@ -88,11 +42,15 @@ export class LedgerBooking extends LedgerSessions {
       const booked = this.#insertGift(Number(event.lastInsertRowid), sessionId, message, units, pointsEach, receivedAt);
       const boundTo = this.boundDancer(sessionId, message.userId, receivedAt);
       const decided = allocate(rules, message.giftId, boundTo, message.toUserId);
-      const gift = { ...booked, allocation: this.writeAllocation(booked.id, decided, 'system', null, receivedAt) };
+      const gift = {
+        ...booked,
+        allocation: decided && this.#insertAllocation(booked.id, decided, 'system', null, receivedAt),
+      };
       if (decided?.rule === 'gift-map' && rules.autoBind) {
         const owner = decided.parts[0]?.dancerId ?? null;
         if (owner !== boundTo) this.bind(sessionId, message.userId, owner, receivedAt, 'auto', receivedAt);
       }
+      this.afterCommit(() => this.openBoards.get(sessionId)?.add(gift));
       this.afterCommit(() => this.emit('gift', { sessionId, simulated, gift, allocation: decided }));
       this.announceChange(sessionId);
       return { outcome: 'counted', simulated, gift, allocation: decided };
@@ -100,7 +58,7 @@ export class LedgerBooking extends LedgerSessions {
   }
 
   gift(giftRef: number): LedgerGift {
-    const [gift] = toGifts(this.all<GiftRow>(`${GIFTS} WHERE g.id = ? ORDER BY p.rowid`, giftRef));
+    const [gift] = readGifts(this, 'g.id = ?', giftRef);
     return gift ?? refuseState('Không tìm thấy bản ghi quà.');
   }
 
@@ -118,7 +76,7 @@ export class LedgerBooking extends LedgerSessions {
     return this.all<AllocationPart>(
       'SELECT dancer_id AS dancerId, weight FROM allocation_parts WHERE allocation_id = ? ORDER BY rowid',
       allocationId,
-    ).map((part) => ({ ...part }));
+    );
   }
 
   /** Within `tx`: replaces a gift's active allocation, which stays in the gift's history. Null leaves it pending. */
@@ -130,16 +88,11 @@ export class LedgerBooking extends LedgerSessions {
     at: number,
   ): ActiveAllocation | null {
     this.sql('UPDATE allocations SET superseded_at = ? WHERE gift_ref = ? AND superseded_at IS NULL').run(at, giftRef);
-    if (!allocation) return null;
-    const { rule } = allocation;
-    const parts = checkParts(allocation.parts);
-    const { lastInsertRowid } = this.sql(
-      'INSERT INTO allocations (gift_ref, rule, actor, reason, created_at) VALUES (?, ?, ?, ?, ?)',
-    ).run(giftRef, rule, actor, reason, at);
-    for (const { dancerId, weight } of parts) {
-      this.sql('INSERT INTO allocation_parts VALUES (?, ?, ?)').run(lastInsertRowid, dancerId, weight);
-    }
-    return { id: Number(lastInsertRowid), rule, actor, reason, createdAt: at, parts };
+    const written = allocation && this.#insertAllocation(giftRef, allocation, actor, reason, at);
+    this.afterCommit(() => {
+      for (const boards of this.openBoards.values()) boards.reallocate(giftRef, written);
+    });
+    return written;
   }
 
   /** The Dancer whom a viewer's gifts follow at a time: the newest binding that has started decides. */
@@ -167,6 +120,24 @@ export class LedgerBooking extends LedgerSessions {
       `INSERT INTO viewer_bindings (session_id, user_id, dancer_id, from_at, actor, created_at)
        VALUES (?, ?, ?, ?, ?, ?)`,
     ).run(sessionId, userId, dancerId, fromAt, actor, at);
+  }
+
+  #insertAllocation(
+    giftRef: number,
+    allocation: Allocation,
+    actor: string,
+    reason: string | null,
+    at: number,
+  ): ActiveAllocation {
+    const { rule } = allocation;
+    const parts = checkParts(allocation.parts);
+    const { lastInsertRowid } = this.sql(
+      'INSERT INTO allocations (gift_ref, rule, actor, reason, created_at) VALUES (?, ?, ?, ?, ?)',
+    ).run(giftRef, rule, actor, reason, at);
+    for (const { dancerId, weight } of parts) {
+      this.sql('INSERT INTO allocation_parts VALUES (?, ?, ?)').run(lastInsertRowid, dancerId, weight);
+    }
+    return { id: Number(lastInsertRowid), rule, actor, reason, createdAt: at, parts };
   }
 
   #countUnits(sessionId: string, message: NormalizedGift): { units: number; combo?: Combo } {
@@ -265,19 +236,4 @@ function growCombo(
     units: Math.max(0, repeatCount - base),
     combo: { counted: Math.max(base, repeatCount), ended: repeatEnd },
   };
-}
-
-function toGifts(rows: Iterable<GiftRow>): LedgerGift[] {
-  const gifts: LedgerGift[] = [];
-  let parts: AllocationPart[] = [];
-  for (const row of rows) {
-    const { allocationId, rule, actor, reason, createdAt, dancerId, weight, ...gift } = row;
-    if (gifts.at(-1)?.id !== row.id) {
-      parts = [];
-      const allocation = allocationId === null ? null : { id: allocationId, rule, actor, reason, createdAt, parts };
-      gifts.push({ ...gift, allocation });
-    }
-    if (dancerId !== null) parts.push({ dancerId, weight });
-  }
-  return gifts;
 }

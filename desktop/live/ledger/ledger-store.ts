@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
-import type { LedgerGift } from './booking.ts';
+import type { LedgerGift } from './ledger-gift.ts';
 import type { Allocation } from './rules.ts';
 import { openLedgerDatabase } from './schema.ts';
 
@@ -85,12 +85,15 @@ export class LedgerStore extends EventEmitter<LedgerEvents> {
     );
   }
 
-  /** The rows of a query. The caller names their type, which the query's own text settles. */
-  protected all<Row extends object>(text: string, ...values: SQLInputValue[]): Row[] {
-    return this.sql(text).all(...values) as Row[];
+  /** The rows of a query as plain objects. The caller names their type, which the text of the query settles. */
+  all<Row extends object>(text: string, ...values: SQLInputValue[]): Row[] {
+    return this.sql(text)
+      .all(...values)
+      .map((row) => ({ ...row }) as Row);
   }
 
-  protected one<Row extends object>(text: string, ...values: SQLInputValue[]): Row | undefined {
-    return this.sql(text).get(...values) as Row | undefined;
+  one<Row extends object>(text: string, ...values: SQLInputValue[]): Row | undefined {
+    const row = this.sql(text).get(...values);
+    return row && ({ ...row } as Row);
   }
 }

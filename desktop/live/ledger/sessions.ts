@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isRecord } from '../../../common/record-checks.ts';
 import { checkActor, isLedgerId, refuseInput, refuseState } from './checks.ts';
 import { LedgerStore } from './ledger-store.ts';
+import type { LiveBoards } from './live-boards.ts';
 import { type LedgerRules, normalizeRules } from './rules.ts';
 
 /** One live of a team. Times are milliseconds since the epoch. */
@@ -62,6 +63,9 @@ const ROUND = `SELECT id, session_id AS sessionId, config, started_at AS started
 
 /** The sessions of the ledger, their rules and their rounds. */
 export class LedgerSessions extends LedgerStore {
+  /** The boards of open sessions, each in memory from its first use on. */
+  protected readonly openBoards = new Map<string, LiveBoards>();
+
   /** Opens a session and gives back its id. A team has at most one open session. */
   openSession({
     teamId,
@@ -145,6 +149,7 @@ export class LedgerSessions extends LedgerStore {
       this.sql('UPDATE rounds SET ended_at = ? WHERE session_id = ? AND ended_at IS NULL').run(at, id);
       this.sql('UPDATE sessions SET ended_at = ? WHERE id = ?').run(at, id);
       this.audit(actor, 'session.end', id, undefined, undefined, at);
+      this.afterCommit(() => this.openBoards.delete(id));
       this.announceChange(id);
     });
   }

@@ -1,0 +1,225 @@
+import type { SQLInputValue } from 'node:sqlite';
+import { LedgerBooking } from './booking.ts';
+import type { LedgerGift } from './ledger-gift.ts';
+import { LiveBoards } from './live-boards.ts';
+import type { Allocation } from './rules.ts';
+import type {
+  GiftCount,
+  ReceivedTimelineEntry,
+  SessionBoards,
+  TimelineEntry,
+  ViewerRankRow,
+} from './session-boards.ts';
+import { ALWAYS, type Period, roundPeriod } from './sessions.ts';
+import { StoredBoards } from './stored-boards.ts';
+import { byTime } from './tallies.ts';
+
+/** A Dancer's points, rounded to six decimals. */
+export interface ScoreboardRow {
+  dancerId: string;
+  giftPoints: number;
+  /** The MC's bonuses and penalties. */
+  adjustPoints: number;
+  total: number;
+}
+
+export interface TeamTotalRow {
+  dancerId: string;
+  total: number;
+}
+
+export interface ReceivedSummary {
+  records: number;
+  units: number;
+  diamonds: number;
+  points: number;
+  /** Those that wait for the MC. */
+  pendingRecords: number;
+  pendingPoints: number;
+}
+
+export interface ExportedGift extends Omit<LedgerGift, 'sessionId' | 'toUserId' | 'allocation'> {
+  /** Null also for a gift that counts for nobody: an exported allocation always has parts. */
+  allocation: Allocation | null;
+}
+
+/** The gifts of a round, or without one those of the whole session. */
+interface Scope {
+  roundId?: number | null | undefined;
+}
+
+/** Every score of the system. None is stored: each call answers from the gifts as they are credited now. */
+export class LedgerBoards extends LedgerBooking {
+  /** What gifts since a time gave the Dancers in sessions that have ended: `teamTotals` asks for it again and again. */
+  protected readonly endedShares = new Map<string, ReadonlyMap<string, number>>();
+
+  /** Points per Dancer, highest total first. A round's board has the adjustments made to that round only. */
+  scoreboard(sessionId: string, { roundId = null }: Scope = {}): ScoreboardRow[] {
+    const shares = this.boardsOf(sessionId).shares([this.window(sessionId, roundId)]);
+    const adjustments = this.#adjustments('session_id = ?1 AND (?2 IS NULL OR round_id = ?2)', sessionId, roundId);
+    return toScoreboard(shares, adjustments);
+  }
+
+  /** The board of the gifts that no round covers, without adjustments. */
+  scoreboardOutside(sessionId: string): ScoreboardRow[] {
+    const gaps = gapsBetween(this.rounds(sessionId).map(roundPeriod));
+    return toScoreboard(this.boardsOf(sessionId).shares(gaps), new Map());
+  }
+
+  /** What the Dancers made since a time in all sessions of a team, highest first. */
+  teamTotals(teamId: string, since: number): TeamTotalRow[] {
+    const sessions = this.all<{ id: string; isOpen: number }>(
+      `SELECT id, ended_at IS NULL AS isOpen FROM sessions
+       WHERE team_id = ? AND EXISTS (SELECT 1 FROM gifts WHERE session_id = sessions.id AND at >= ?)`,
+      teamId,
+      since,
+    );
+    const totals = this.#adjustments(
+      'session_id IN (SELECT id FROM sessions WHERE team_id = ?) AND at >= ?',
+      teamId,
+      since,
+    );
+    for (const { id, isOpen } of sessions) {
+      for (const [dancerId, points] of this.#sharesSince(id, since, isOpen === 1)) {
+        totals.set(dancerId, (totals.get(dancerId) ?? 0) + points);
+      }
+    }
+    return [...totals].map(([dancerId, total]) => ({ dancerId, total: tidy(total) })).sort(byTotal);
+  }
+
+  /** Dancer id → how many viewers sent her gifts. */
+  participants(sessionId: string, { roundId }: Scope = {}): ReadonlyMap<string, number> {
+    return this.boardsOf(sessionId).supporters([this.window(sessionId, roundId)]);
+  }
+
+  /** Every gift of the session, whoever it went to. */
+  received(sessionId: string): ReceivedSummary {
+    const { records, units, diamonds, points, pendingRecords, pendingPoints } = this.boardsOf(sessionId).totals([
+      ALWAYS,
+    ]);
+    return { records, units, diamonds, points, pendingRecords, pendingPoints };
+  }
+
+  /** The gifts that count for nobody. */
+  uncounted(sessionId: string): { records: number; points: number } {
+    const { uncountedRecords, uncountedPoints } = this.boardsOf(sessionId).totals([ALWAYS]);
+    return { records: uncountedRecords, points: uncountedPoints };
+  }
+
+  /** The gifts that came after a time; `first` is when the first of them did. */
+  receivedSince(sessionId: string, since: number): { records: number; points: number; first: number | null } {
+    const { records, points, first } = this.boardsOf(sessionId).totals([[since + 1, Number.MAX_SAFE_INTEGER]]);
+    return { records, points, first };
+  }
+
+  /** The most generous viewers, most diamonds first, whoever their gifts went to. */
+  viewerRanking(sessionId: string, { roundId, limit = 10 }: Scope & { limit?: number } = {}): ViewerRankRow[] {
+    return this.boardsOf(sessionId).viewers([this.window(sessionId, roundId)], limit);
+  }
+
+  /** Gift id → units received and the time of the latest. */
+  giftCounts(sessionId: string): ReadonlyMap<string, GiftCount> {
+    return this.boardsOf(sessionId).giftCounts();
+  }
+
+  /** Every point the Dancers got or lost, in time order. */
+  timeline(sessionId: string, { roundId = null }: Scope = {}): TimelineEntry[] {
+    const credits = this.boardsOf(sessionId).credits([this.window(sessionId, roundId)]);
+    const adjustments = this.all<TimelineEntry>(
+      `SELECT at, dancer_id AS dancerId, 'adjust' AS rule, 0 AS units, points FROM adjustments
+       WHERE session_id = ?1 AND (?2 IS NULL OR round_id = ?2) ORDER BY id`,
+      sessionId,
+      roundId,
+    );
+    return [...credits, ...adjustments].sort(byTime);
+  }
+
+  /** Every gift, whoever it went to, and the adjustments made to the round for one Dancer, in time order. */
+  receivedTimeline(
+    sessionId: string,
+    { roundId = null, dancerId = null }: Scope & { dancerId?: string | null } = {},
+  ): ReceivedTimelineEntry[] {
+    const receipts = this.boardsOf(sessionId).receipts([this.window(sessionId, roundId)]);
+    const adjustments = this.all<ReceivedTimelineEntry>(
+      'SELECT at, points FROM adjustments WHERE session_id = ? AND round_id = ? AND dancer_id = ? ORDER BY id',
+      sessionId,
+      roundId,
+      dancerId,
+    );
+    return [...receipts, ...adjustments].sort(byTime);
+  }
+
+  /** The gifts booked last, newest first. */
+  recentGifts(sessionId: string, limit = 30): LedgerGift[] {
+    return this.boardsOf(sessionId).gifts().slice(-limit).reverse();
+  }
+
+  /** Every gift of the session in booking order, as reports take them. */
+  exportGifts(sessionId: string): ExportedGift[] {
+    return this.boardsOf(sessionId)
+      .gifts()
+      .map(({ sessionId: _, toUserId: __, allocation, ...gift }) => ({
+        ...gift,
+        allocation: allocation?.parts.length ? { rule: allocation.rule, parts: allocation.parts } : null,
+      }));
+  }
+
+  protected boardsOf(sessionId: string): SessionBoards {
+    const open = this.openBoards.get(sessionId);
+    if (open) return open;
+    const stored = new StoredBoards(this, sessionId);
+    if (!this.one('SELECT 1 FROM sessions WHERE id = ? AND ended_at IS NULL', sessionId)) return stored;
+    const boards = new LiveBoards(stored.gifts());
+    this.openBoards.set(sessionId, boards);
+    return boards;
+  }
+
+  #sharesSince(sessionId: string, since: number, isOpen: boolean): ReadonlyMap<string, number> {
+    const key = `${sessionId} ${since}`;
+    const known = isOpen ? undefined : this.endedShares.get(key);
+    const shares = known ?? this.boardsOf(sessionId).shares([[since, Number.MAX_SAFE_INTEGER]]);
+    if (!isOpen) this.endedShares.set(key, shares);
+    return shares;
+  }
+
+  #adjustments(condition: string, ...values: SQLInputValue[]): Map<string, number> {
+    const rows = this.all<{ dancerId: string; points: number }>(
+      `SELECT dancer_id AS dancerId, TOTAL(points) AS points FROM adjustments WHERE ${condition} GROUP BY dancer_id`,
+      ...values,
+    );
+    return new Map(rows.map(({ dancerId, points }) => [dancerId, points]));
+  }
+}
+
+function toScoreboard(shares: ReadonlyMap<string, number>, adjustments: ReadonlyMap<string, number>): ScoreboardRow[] {
+  return [...new Set([...shares.keys(), ...adjustments.keys()])]
+    .map((dancerId) => {
+      const giftPoints = tidy(shares.get(dancerId) ?? 0);
+      const adjustPoints = adjustments.get(dancerId) ?? 0;
+      return { dancerId, giftPoints, adjustPoints, total: tidy(giftPoints + adjustPoints) };
+    })
+    .sort(byTotal);
+}
+
+// A named language: the PC's own would order the boards of two PCs differently.
+const collator = new Intl.Collator('en');
+
+function byTotal(a: TeamTotalRow, b: TeamTotalRow): number {
+  return b.total - a.total || collator.compare(a.dancerId, b.dancerId);
+}
+
+/** Rounded to six decimals. */
+function tidy(points: number): number {
+  return Math.round(points * 1_000_000) / 1_000_000;
+}
+
+/** The times that none of the periods covers. */
+function gapsBetween(periods: Period[]): Period[] {
+  const gaps: Period[] = [];
+  let from: number = Number.MIN_SAFE_INTEGER;
+  for (const [start, end] of periods.filter(([start, end]) => start <= end).sort(([a], [b]) => a - b)) {
+    if (from < start) gaps.push([from, start - 1]);
+    from = Math.max(from, Math.floor(end) + 1);
+  }
+  return from <= Number.MAX_SAFE_INTEGER ? [...gaps, [from, Number.MAX_SAFE_INTEGER]] : gaps;
+}

@@ -1,0 +1,165 @@
+import { LedgerBoards } from './boards.ts';
+import { checkActor, checkReason, isLedgerId, refuseInput } from './checks.ts';
+import type { LedgerGift } from './ledger-gift.ts';
+import { type Allocation, checkParts, evenly, type LedgerRules, ownValue } from './rules.ts';
+import type { Change } from './sessions.ts';
+
+/** A change that the MC answers for: 1 to 500 characters say why. */
+interface Correction extends Change {
+  reason: string;
+}
+
+/**
+ * What the MC changes after the booking. Corrections only move points: none announces a gift again. Whatever they
+ * replace stays in the gift's history.
+ */
+export class LedgerCorrections extends LedgerBoards {
+  /** Gives a gift to Dancers (ids, or parts with weights); an empty list sends it back to the MC. */
+  assignGift(giftRef: number, parts: unknown, { actor, reason, at = Date.now() }: Correction): void {
+    checkActor(actor);
+    const why = checkReason(reason);
+    const checked = checkParts(parts);
+    this.tx(() => {
+      const { sessionId, allocation: before } = this.gift(giftRef);
+      this.live(sessionId);
+      const allocation: Allocation | null = checked.length > 0 ? { rule: 'manual', parts: checked } : null;
+      this.writeAllocation(giftRef, allocation, actor, why, at);
+      this.audit(actor, 'gift.assign', giftRef, before, checked, at);
+      this.announceChange(sessionId);
+    });
+  }
+
+  /**
+   * Lets a viewer's gifts follow a Dancer, or nobody: from now on, or for the whole session, its booked gifts included.
+   * Gives back how many gifts were rewritten.
+   */
+  bindViewer(
+    sessionId: string,
+    userId: string,
+    dancerId: string | null,
+    { scope = 'from-now', actor, at = Date.now() }: Change & { scope?: 'from-now' | 'session' },
+  ): number {
+    checkActor(actor);
+    const isScope = scope === 'from-now' || scope === 'session';
+    if (!isLedgerId(userId) || !(dancerId === null || isLedgerId(dancerId)) || !isScope) {
+      refuseInput('Thông tin gắn người xem không hợp lệ.');
+    }
+    return this.tx(() => {
+      const { rules, startedAt } = this.live(sessionId);
+      this.bind(sessionId, userId, dancerId, scope === 'session' ? startedAt : at, actor, at);
+      const gifts = scope === 'session' ? this.#undecidedGifts(sessionId).filter((gift) => gift.userId === userId) : [];
+      const moved = gifts.filter((gift) => !isHeld(rules, gift));
+      const allocation = dancerId === null ? null : evenly('viewer', [dancerId]);
+      for (const { id } of moved) this.writeAllocation(id, allocation, actor, 'Gắn người xem cả phiên', at);
+      const after = { dancerId, scope, reallocated: moved.length };
+      this.audit(actor, 'viewer.bind', `${sessionId}:${userId}`, undefined, after, at);
+      this.announceChange(sessionId);
+      return moved.length;
+    });
+  }
+
+  /** Books a bonus or a penalty, for a round of the session or for the session alone. */
+  adjust(
+    sessionId: string,
+    {
+      dancerId,
+      points,
+      roundId = null,
+      actor,
+      reason,
+      at = Date.now(),
+    }: Correction & { dancerId: string; points: number; roundId?: number | null },
+  ): void {
+    checkActor(actor);
+    const why = checkReason(reason);
+    if (!isLedgerId(dancerId) || !Number.isSafeInteger(points) || points === 0) {
+      refuseInput('Điểm điều chỉnh không hợp lệ.');
+    }
+    this.tx(() => {
+      this.live(sessionId);
+      this.window(sessionId, roundId);
+      this.sql(
+        `INSERT INTO adjustments (session_id, round_id, dancer_id, points, actor, reason, at)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      ).run(sessionId, roundId, dancerId, points, actor, why, at);
+      this.audit(actor, 'score.adjust', sessionId, undefined, { dancerId, points, roundId, reason: why }, at);
+      this.announceChange(sessionId);
+    });
+  }
+
+  /** Moves the gifts of guests whom the rules now name to their Dancers. Gives back how many moved. */
+  applyReceivers(sessionId: string, { actor, at = Date.now() }: Change): number {
+    checkActor(actor);
+    return this.tx(() => {
+      const { receivers = {} } = this.live(sessionId).rules;
+      let moved = 0;
+      for (const { id, toUserId } of this.#undecidedGifts(sessionId)) {
+        const dancerId = toUserId === null ? undefined : ownValue(receivers, toUserId);
+        if (dancerId === undefined) continue;
+        this.writeAllocation(id, evenly('receiver', [dancerId]), actor, 'Idol nhận quà', at);
+        moved += 1;
+      }
+      if (moved > 0) {
+        this.audit(actor, 'gift.receivers', sessionId, undefined, { moved }, at);
+        this.announceChange(sessionId);
+      }
+      return moved;
+    });
+  }
+
+  /**
+   * Splits the gifts that wait for the MC evenly over Dancers, those of a round or of the whole session, which may have
+   * ended; gifts held for the performers go on waiting. Gives back how many were split.
+   */
+  splitPending(
+    sessionId: string,
+    {
+      dancerIds,
+      roundId = null,
+      actor,
+      reason,
+      at = Date.now(),
+    }: Correction & { dancerIds: readonly string[]; roundId?: number | null },
+  ): number {
+    checkActor(actor);
+    const why = checkReason(reason);
+    const isList = Array.isArray(dancerIds) && dancerIds.length >= 1 && dancerIds.length <= 24;
+    if (!isList || !dancerIds.every(isLedgerId) || new Set(dancerIds).size < dancerIds.length) {
+      refuseInput('Danh sách Dancer chia quà không hợp lệ.');
+    }
+    return this.tx(() => {
+      const { rules } = this.session(sessionId);
+      const [from, to] = this.window(sessionId, roundId);
+      const gifts = this.boardsOf(sessionId)
+        .gifts()
+        .filter((gift) => !gift.allocation && from <= gift.at && gift.at <= to && !isHeld(rules, gift));
+      for (const { id } of gifts) this.writeAllocation(id, evenly('split', dancerIds), actor, why, at);
+      if (gifts.length > 0) {
+        const after = { roundId, dancerIds, split: gifts.length, reason: why };
+        this.audit(actor, 'gift.split', sessionId, undefined, after, at);
+        this.afterCommit(() => this.endedShares.clear());
+        this.announceChange(sessionId);
+      }
+      return gifts.length;
+    });
+  }
+
+  /** The gifts that wait for the MC, in the order in which they came. */
+  pendingGifts(sessionId: string): LedgerGift[] {
+    return this.boardsOf(sessionId)
+      .gifts()
+      .filter((gift) => !gift.allocation)
+      .sort((a, b) => a.at - b.at);
+  }
+
+  /** The gifts that nothing stronger than a viewer's binding has credited. */
+  #undecidedGifts(sessionId: string): LedgerGift[] {
+    return this.boardsOf(sessionId)
+      .gifts()
+      .filter(({ allocation }) => !allocation || allocation.rule === 'viewer');
+  }
+}
+
+function isHeld(rules: LedgerRules, gift: LedgerGift): boolean {
+  return rules.heldGifts?.includes(gift.giftId) ?? false;
+}

@@ -1,0 +1,65 @@
+import type { LedgerStore } from './ledger-store.ts';
+import type { Allocation, AllocationPart } from './rules.ts';
+
+/** An allocation as it stands in the ledger. */
+export interface ActiveAllocation extends Allocation {
+  readonly id: number;
+  readonly actor: string;
+  readonly reason: string | null;
+  readonly createdAt: number;
+}
+
+/** One booked gift. */
+export interface LedgerGift {
+  readonly id: number;
+  readonly sessionId: string;
+  /** When its message was received. */
+  readonly at: number;
+  readonly userId: string;
+  readonly uniqueId: string | null;
+  readonly nickname: string | null;
+  /** The guest who received it; null for the host. */
+  readonly toUserId: string | null;
+  readonly giftId: string;
+  readonly giftName: string | null;
+  readonly units: number;
+  readonly diamondsEach: number;
+  readonly pointsEach: number;
+  /** Null while the gift waits for the MC. */
+  readonly allocation: ActiveAllocation | null;
+}
+
+/** A row for each part of a gift's active allocation, one for a gift without parts. */
+interface GiftRow extends Omit<LedgerGift, 'allocation'> {
+  allocationId: number | null;
+  rule: Allocation['rule'];
+  actor: string;
+  reason: string | null;
+  createdAt: number;
+  dancerId: string | null;
+  weight: number;
+}
+
+const GIFTS = `SELECT g.id, g.session_id AS sessionId, g.at, g.user_id AS userId, g.unique_id AS uniqueId, g.nickname,
+    g.to_user_id AS toUserId, g.gift_id AS giftId, g.gift_name AS giftName, g.units, g.diamonds_each AS diamondsEach,
+    g.points_each AS pointsEach, a.id AS allocationId, a.rule, a.actor, a.reason, a.created_at AS createdAt,
+    p.dancer_id AS dancerId, p.weight
+  FROM gifts g
+  LEFT JOIN allocations a ON a.gift_ref = g.id AND a.superseded_at IS NULL
+  LEFT JOIN allocation_parts p ON p.allocation_id = a.id`;
+
+/** The gifts that a condition on `g` picks, in booking order. */
+export function readGifts(store: LedgerStore, condition: string, value: string | number): LedgerGift[] {
+  const gifts: LedgerGift[] = [];
+  let parts: AllocationPart[] = [];
+  for (const row of store.all<GiftRow>(`${GIFTS} WHERE ${condition} ORDER BY g.id, p.rowid`, value)) {
+    const { allocationId, rule, actor, reason, createdAt, dancerId, weight, ...gift } = row;
+    if (gifts.at(-1)?.id !== row.id) {
+      parts = [];
+      const allocation = allocationId === null ? null : { id: allocationId, rule, actor, reason, createdAt, parts };
+      gifts.push({ ...gift, allocation });
+    }
+    if (dancerId !== null) parts.push({ dancerId, weight });
+  }
+  return gifts;
+}

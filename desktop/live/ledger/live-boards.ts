@@ -1,0 +1,105 @@
+import type { ActiveAllocation, LedgerGift } from './ledger-gift.ts';
+import type { SessionBoards } from './session-boards.ts';
+import { ALWAYS, type Period } from './sessions.ts';
+import {
+  CreditTally,
+  GiftCountTally,
+  ReceiptTally,
+  ShareTally,
+  SupporterTally,
+  type Tally,
+  TotalTally,
+  ViewerTally,
+} from './tallies.ts';
+
+/** More than all boards that one redraw of panel and widgets asks for. */
+const KEPT_TALLIES = 64;
+
+/**
+ * The boards of an open session, in memory: they are asked for several times a second on the process that also serves
+ * keys and widgets. A tally is made when it is first asked for, and grows with every gift of its times from then on.
+ */
+export class LiveBoards implements SessionBoards {
+  readonly #gifts: LedgerGift[];
+  readonly #tallies = new Map<string, { tally: Tally; times: readonly Period[] }>();
+
+  /** The session's gifts so far, in booking order. */
+  constructor(gifts: LedgerGift[]) {
+    this.#gifts = gifts;
+  }
+
+  add(gift: LedgerGift): void {
+    this.#gifts.push(gift);
+    for (const { tally, times } of this.#tallies.values()) if (isWithin(times, gift.at)) tally.add(gift);
+  }
+
+  /** Takes over a gift's new allocation. */
+  reallocate(giftRef: number, allocation: ActiveAllocation | null): void {
+    const index = this.#place(giftRef);
+    const gift = this.#gifts[index];
+    if (gift?.id !== giftRef) return;
+    this.#gifts[index] = { ...gift, allocation };
+    this.#tallies.clear();
+  }
+
+  gifts(): readonly LedgerGift[] {
+    return this.#gifts;
+  }
+
+  shares(times: readonly Period[]) {
+    return this.#tally(ShareTally, times).shares();
+  }
+
+  supporters(times: readonly Period[]) {
+    return this.#tally(SupporterTally, times).supporters();
+  }
+
+  totals(times: readonly Period[]) {
+    return this.#tally(TotalTally, times).totals();
+  }
+
+  viewers(times: readonly Period[], limit: number) {
+    return this.#tally(ViewerTally, times).viewers(limit);
+  }
+
+  giftCounts() {
+    return this.#tally(GiftCountTally, [ALWAYS]).counts();
+  }
+
+  credits(times: readonly Period[]) {
+    return this.#tally(CreditTally, times).credits();
+  }
+
+  receipts(times: readonly Period[]) {
+    return this.#tally(ReceiptTally, times).receipts();
+  }
+
+  /** Where a gift stands, or would stand, among those in booking order. */
+  #place(giftRef: number): number {
+    let from = 0;
+    let to = this.#gifts.length;
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if ((this.#gifts[middle]?.id ?? giftRef) < giftRef) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  }
+
+  #tally<Kind extends Tally>(Kind: new () => Kind, times: readonly Period[]): Kind {
+    const key = `${Kind.name} ${times.join(' ')}`;
+    const made = this.#tallies.get(key)?.tally;
+    const tally = made instanceof Kind ? made : new Kind();
+    if (tally !== made) for (const gift of this.#gifts) if (isWithin(times, gift.at)) tally.add(gift);
+    // Asked for last, given up last.
+    this.#tallies.delete(key);
+    this.#tallies.set(key, { tally, times });
+    const [oldest] = this.#tallies.keys();
+    if (this.#tallies.size > KEPT_TALLIES && oldest !== undefined) this.#tallies.delete(oldest);
+    return tally;
+  }
+}
+
+function isWithin(times: readonly Period[], at: number): boolean {
+  return times.some(([from, to]) => from <= at && at <= to);
+}

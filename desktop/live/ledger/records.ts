@@ -1,0 +1,79 @@
+import { LedgerAudience } from './audience.ts';
+import type { AllocationPart } from './rules.ts';
+
+export interface AdjustmentRecord {
+  id: number;
+  /** Null for an adjustment of the session alone. */
+  roundId: number | null;
+  dancerId: string;
+  points: number;
+  actor: string;
+  reason: string;
+  at: number;
+}
+
+export interface AllocationHistoryEntry {
+  id: number;
+  rule: string;
+  actor: string;
+  reason: string | null;
+  createdAt: number;
+  /** Null for the active one. */
+  supersededAt: number | null;
+  parts: AllocationPart[];
+}
+
+export interface SourceLogEntry {
+  at: number;
+  status: string;
+  detail: string | null;
+}
+
+export interface AuditEntry {
+  id: number;
+  at: number;
+  actor: string;
+  action: string;
+  target: string | null;
+  /** JSON texts. */
+  before: string | null;
+  after: string | null;
+}
+
+/** What was done to the ledger, by whom and when. */
+export class LedgerRecords extends LedgerAudience {
+  /** The session's bonuses and penalties, newest first. */
+  adjustments(sessionId: string, { limit = 20 }: { limit?: number } = {}): AdjustmentRecord[] {
+    return this.all<AdjustmentRecord>(
+      `SELECT id, round_id AS roundId, dancer_id AS dancerId, points, actor, reason, at
+       FROM adjustments WHERE session_id = ? ORDER BY id DESC LIMIT ?`,
+      sessionId,
+      limit,
+    );
+  }
+
+  /** Every allocation that a gift ever had, oldest first. */
+  giftHistory(giftRef: number): AllocationHistoryEntry[] {
+    return this.all<Omit<AllocationHistoryEntry, 'parts'>>(
+      `SELECT id, rule, actor, reason, created_at AS createdAt, superseded_at AS supersededAt
+       FROM allocations WHERE gift_ref = ? ORDER BY id`,
+      giftRef,
+    ).map((allocation) => ({ ...allocation, parts: this.parts(allocation.id) }));
+  }
+
+  /** The states of the gift source's connection, as they were noted. */
+  sourceLog(sessionId: string): SourceLogEntry[] {
+    return this.all<SourceLogEntry>(
+      'SELECT at, status, detail FROM source_status WHERE session_id = ? ORDER BY id',
+      sessionId,
+    );
+  }
+
+  /** The newest lines of the audit trail, newest first. */
+  auditLog(limit = 200): AuditEntry[] {
+    return this.all<AuditEntry>(
+      'SELECT id, at, actor, action, target, before, after FROM audit ORDER BY id DESC LIMIT ?',
+      limit,
+    );
+  }
+}

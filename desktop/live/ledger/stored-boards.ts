@@ -1,0 +1,107 @@
+import { type LedgerGift, readGifts } from './ledger-gift.ts';
+import type { LedgerStore } from './ledger-store.ts';
+import type {
+  GiftCount,
+  GiftTotals,
+  ReceivedTimelineEntry,
+  SessionBoards,
+  TimelineEntry,
+  ViewerRankRow,
+} from './session-boards.ts';
+import { ALWAYS, type Period } from './sessions.ts';
+
+/** Sums are read as REAL (`TOTAL`): one absurd count from outside must not overflow a session's boards. */
+const GIFTS = `json_each(?) AS time
+  CROSS JOIN gifts AS g ON g.session_id = ? AND g.at BETWEEN time.value ->> 0 AND time.value ->> 1`;
+
+const CREDITS = `${GIFTS}
+  JOIN allocations AS a ON a.gift_ref = g.id AND a.superseded_at IS NULL
+  JOIN allocation_parts AS p ON p.allocation_id = a.id`;
+
+const SHARE = 'p.weight / (SELECT TOTAL(weight) FROM allocation_parts WHERE allocation_id = a.id)';
+
+/** The boards of a session as the database computes them. */
+export class StoredBoards implements SessionBoards {
+  readonly #store: LedgerStore;
+  readonly #sessionId: string;
+
+  constructor(store: LedgerStore, sessionId: string) {
+    this.#store = store;
+    this.#sessionId = sessionId;
+  }
+
+  gifts(): LedgerGift[] {
+    return readGifts(this.#store, 'g.session_id = ?', this.#sessionId);
+  }
+
+  shares(times: readonly Period[]): Map<string, number> {
+    return this.#perDancer(`TOTAL(g.units * g.points_each * ${SHARE})`, times);
+  }
+
+  supporters(times: readonly Period[]): Map<string, number> {
+    return this.#perDancer('COUNT(DISTINCT g.user_id)', times);
+  }
+
+  totals(times: readonly Period[]): GiftTotals {
+    const pending = 'a.id IS NULL';
+    const uncounted = 'a.id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM allocation_parts WHERE allocation_id = a.id)';
+    const [totals] = this.#rows<GiftTotals>(
+      `SELECT COUNT(*) AS records, TOTAL(units) AS units, TOTAL(units * diamonds_each) AS diamonds,
+         TOTAL(units * points_each) AS points,
+         COUNT(*) FILTER (WHERE ${pending}) AS pendingRecords,
+         TOTAL(units * points_each) FILTER (WHERE ${pending}) AS pendingPoints,
+         COUNT(*) FILTER (WHERE ${uncounted}) AS uncountedRecords,
+         TOTAL(units * points_each) FILTER (WHERE ${uncounted}) AS uncountedPoints,
+         MIN(at) AS first
+       FROM ${GIFTS} LEFT JOIN allocations AS a ON a.gift_ref = g.id AND a.superseded_at IS NULL`,
+      times,
+    );
+    return totals as GiftTotals;
+  }
+
+  viewers(times: readonly Period[], limit: number): ViewerRankRow[] {
+    return this.#rows<ViewerRankRow>(
+      `SELECT user_id AS userId, MAX(unique_id) AS uniqueId, MAX(nickname) AS nickname,
+         TOTAL(units * diamonds_each) AS diamonds, TOTAL(units) AS units
+       FROM ${GIFTS} GROUP BY user_id ORDER BY diamonds DESC, user_id LIMIT ?`,
+      times,
+      limit,
+    );
+  }
+
+  giftCounts(): Map<string, GiftCount> {
+    const rows = this.#rows<GiftCount & { giftId: string }>(
+      `SELECT gift_id AS giftId, TOTAL(units) AS units, MAX(at) AS lastAt FROM ${GIFTS} GROUP BY gift_id`,
+      [ALWAYS],
+    );
+    return new Map(rows.map(({ giftId, ...count }) => [giftId, count]));
+  }
+
+  credits(times: readonly Period[]): TimelineEntry[] {
+    return this.#rows<TimelineEntry>(
+      `SELECT at, p.dancer_id AS dancerId, a.rule, diamonds_each AS each, units * ${SHARE} AS units,
+         units * points_each * ${SHARE} AS points
+       FROM ${CREDITS} ORDER BY at, g.id, p.rowid`,
+      times,
+    );
+  }
+
+  receipts(times: readonly Period[]): ReceivedTimelineEntry[] {
+    return this.#rows<ReceivedTimelineEntry>(
+      `SELECT at, CAST(units * points_each AS REAL) AS points FROM ${GIFTS} ORDER BY at, g.id`,
+      times,
+    );
+  }
+
+  #perDancer(value: string, times: readonly Period[]): Map<string, number> {
+    const rows = this.#rows<{ dancerId: string; value: number }>(
+      `SELECT p.dancer_id AS dancerId, ${value} AS value FROM ${CREDITS} GROUP BY p.dancer_id`,
+      times,
+    );
+    return new Map(rows.map(({ dancerId, value }) => [dancerId, value]));
+  }
+
+  #rows<Row extends object>(text: string, times: readonly Period[], ...values: number[]): Row[] {
+    return this.#store.all<Row>(text, JSON.stringify(times), this.#sessionId, ...values);
+  }
+}

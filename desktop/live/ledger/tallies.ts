@@ -1,0 +1,195 @@
+import type { LedgerGift } from './ledger-gift.ts';
+import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry, ViewerRankRow } from './session-boards.ts';
+
+/** A board that grows gift by gift. */
+export interface Tally {
+  add(gift: LedgerGift): void;
+}
+
+export class ShareTally implements Tally {
+  readonly #sums = new Map<string, PreciseSum>();
+
+  add({ units, pointsEach, allocation }: LedgerGift): void {
+    const weights = sumOfWeights(allocation);
+    for (const { dancerId, weight } of allocation?.parts ?? []) {
+      kept(this.#sums, dancerId, () => new PreciseSum()).add((units * pointsEach * weight) / weights);
+    }
+  }
+
+  shares(): Map<string, number> {
+    return new Map([...this.#sums].map(([dancerId, sum]) => [dancerId, sum.value]));
+  }
+}
+
+export class SupporterTally implements Tally {
+  readonly #senders = new Map<string, Set<string>>();
+
+  add({ userId, allocation }: LedgerGift): void {
+    for (const { dancerId } of allocation?.parts ?? []) {
+      kept(this.#senders, dancerId, () => new Set<string>()).add(userId);
+    }
+  }
+
+  supporters(): Map<string, number> {
+    return new Map([...this.#senders].map(([dancerId, senders]) => [dancerId, senders.size]));
+  }
+}
+
+export class TotalTally implements Tally {
+  readonly #totals: GiftTotals = {
+    records: 0,
+    units: 0,
+    diamonds: 0,
+    points: 0,
+    pendingRecords: 0,
+    pendingPoints: 0,
+    uncountedRecords: 0,
+    uncountedPoints: 0,
+    first: null,
+  };
+
+  add({ at, units, diamondsEach, pointsEach, allocation }: LedgerGift): void {
+    const totals = this.#totals;
+    const points = units * pointsEach;
+    totals.records += 1;
+    totals.units += units;
+    totals.diamonds += units * diamondsEach;
+    totals.points += points;
+    if (!allocation) {
+      totals.pendingRecords += 1;
+      totals.pendingPoints += points;
+    } else if (allocation.parts.length === 0) {
+      totals.uncountedRecords += 1;
+      totals.uncountedPoints += points;
+    }
+    totals.first = Math.min(totals.first ?? at, at);
+  }
+
+  totals(): GiftTotals {
+    return { ...this.#totals };
+  }
+}
+
+export class ViewerTally implements Tally {
+  readonly #rows = new Map<string, ViewerRankRow>();
+  readonly #ranking: ViewerRankRow[] = [];
+
+  add({ userId, uniqueId, nickname, units, diamondsEach }: LedgerGift): void {
+    const row = kept(this.#rows, userId, () => {
+      const added = { userId, uniqueId, nickname, diamonds: 0, units: 0 };
+      this.#ranking.push(added);
+      return added;
+    });
+    row.uniqueId = greater(row.uniqueId, uniqueId);
+    row.nickname = greater(row.nickname, nickname);
+    row.diamonds += units * diamondsEach;
+    row.units += units;
+  }
+
+  viewers(limit: number): ViewerRankRow[] {
+    // The list stays sorted from one call to the next, so that only the newest gifts cost anything.
+    this.#ranking.sort((a, b) => b.diamonds - a.diamonds || byteOrder(a.userId, b.userId));
+    return this.#ranking.slice(0, limit).map((row) => ({ ...row }));
+  }
+}
+
+export class GiftCountTally implements Tally {
+  readonly #counts = new Map<string, GiftCount>();
+
+  add({ giftId, units, at }: LedgerGift): void {
+    const count = kept(this.#counts, giftId, () => ({ units: 0, lastAt: at }));
+    count.units += units;
+    count.lastAt = Math.max(count.lastAt, at);
+  }
+
+  counts(): Map<string, GiftCount> {
+    return new Map([...this.#counts].map(([giftId, count]) => [giftId, { ...count }]));
+  }
+}
+
+export class CreditTally implements Tally {
+  readonly #entries: TimelineEntry[] = [];
+
+  add({ at, units, diamondsEach, pointsEach, allocation }: LedgerGift): void {
+    if (!allocation) return;
+    const weights = sumOfWeights(allocation);
+    for (const { dancerId, weight } of allocation.parts) {
+      this.#entries.push({
+        at,
+        dancerId,
+        rule: allocation.rule,
+        each: diamondsEach,
+        units: (units * weight) / weights,
+        points: (units * pointsEach * weight) / weights,
+      });
+    }
+  }
+
+  credits(): TimelineEntry[] {
+    return this.#entries.toSorted(byTime);
+  }
+}
+
+export class ReceiptTally implements Tally {
+  readonly #entries: ReceivedTimelineEntry[] = [];
+
+  add({ at, units, pointsEach }: LedgerGift): void {
+    this.#entries.push({ at, points: units * pointsEach });
+  }
+
+  receipts(): ReceivedTimelineEntry[] {
+    return this.#entries.toSorted(byTime);
+  }
+}
+
+export function byTime(a: { at: number }, b: { at: number }): number {
+  return a.at - b.at;
+}
+
+/**
+ * The order in which the database compares texts: byte by byte in UTF-8. JavaScript's own differs from it for
+ * characters beyond U+FFFF, emoji among them: it sorts their surrogates before U+E000.
+ */
+export function byteOrder(a: string, b: string): number {
+  const rank = (unit: number) => (unit >= 0xd800 && unit < 0xe000 ? unit + 0x10000 : unit);
+  const length = Math.min(a.length, b.length);
+  for (let index = 0; index < length; index++) {
+    const difference = rank(a.charCodeAt(index)) - rank(b.charCodeAt(index));
+    if (difference !== 0) return difference;
+  }
+  return a.length - b.length;
+}
+
+function greater(a: string | null, b: string | null): string | null {
+  if (a === null || b === null) return a ?? b;
+  return a === b || byteOrder(a, b) > 0 ? a : b;
+}
+
+function sumOfWeights(allocation: LedgerGift['allocation']): number {
+  return allocation?.parts.reduce((sum, part) => sum + part.weight, 0) ?? 0;
+}
+
+function kept<Value>(map: Map<string, Value>, id: string, make: () => Value): Value {
+  let value = map.get(id);
+  if (value === undefined) {
+    value = make();
+    map.set(id, value);
+  }
+  return value;
+}
+
+/** Adds up 100,000 thirds without the drift that would show in the sixth decimal (Neumaier's summation). */
+class PreciseSum {
+  #sum = 0;
+  #lost = 0;
+
+  add(value: number): void {
+    const sum = this.#sum + value;
+    this.#lost += Math.abs(this.#sum) >= Math.abs(value) ? this.#sum - sum + value : value - sum + this.#sum;
+    this.#sum = sum;
+  }
+
+  get value(): number {
+    return this.#sum + this.#lost;
+  }
+}
