@@ -1,0 +1,139 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { readdir, rm, symlink, truncate } from 'node:fs/promises';
+import { connect } from 'node:net';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { Asset } from '../common/library.ts';
+import { parseRange } from './audio-routes.ts';
+import { TOKEN, testServer, WAV } from './test-server.ts';
+
+const mediaOf = (dataDir: string) => readdir(join(dataDir, 'media'));
+
+test('an upload is kept under a new id, a refused one leaves nothing', async (t) => {
+  const { dataDir, client } = await testServer(t);
+  const { status, body } = await client.request<Asset>('POST', '/api/assets?name=%20kick+1.WAV&category=music', WAV);
+  assert.equal(status, 201);
+  const { id, createdAt, ...rest } = body;
+  assert.deepEqual(rest, { name: 'kick 1.WAV', category: 'music', size: WAV.length, mime: 'audio/wav' });
+  assert.equal(new Date(createdAt).toISOString(), createdAt);
+
+  const path = 'Use a filename without a path.';
+  const formats = 'Supported audio formats: WAV, MP3, OGG, FLAC, M4A, MP4.';
+  const header = 'File header does not match its audio extension.';
+  const large = new Uint8Array(100 * 1024 * 1024 + 1);
+  const cases: [expected: [number, string], query: string, bytes?: Uint8Array][] = [
+    [[400, 'Audio filename must be 1–160 characters without control characters.'], ''],
+    [[400, path], 'name=a/b.wav'],
+    [[400, path], 'name=c:b.wav'],
+    [[415, formats], 'name=.wav'],
+    [[415, formats], 'name=a.aiff'],
+    [[400, 'Category must be effect or music.'], 'name=a.wav&category=voice'],
+    [[415, header], 'name=a.wav', WAV.subarray(0, 11)],
+    [[415, header], 'name=a.flac'],
+    [[413, 'Maximum audio size is 100 MiB.'], 'name=a.wav', large],
+  ];
+  for (const [expected, query, bytes = WAV] of cases) {
+    assert.deepEqual(await client.refusal('POST', `/api/assets?${query}`, bytes), expected, query);
+  }
+  assert.deepEqual(await mediaOf(dataDir), [`${id}.wav`]);
+  assert.equal((await client.state()).assets.length, 1);
+});
+
+test('four uploads run at once; one that breaks off makes room and leaves nothing', async (t) => {
+  const { server, dataDir, client } = await testServer(t);
+  const uploads = await Promise.all(
+    Array.from({ length: 4 }, async () => {
+      const socket = connect(Number(new URL(server.url).port), '127.0.0.1');
+      t.after(() => socket.destroy());
+      await once(socket, 'connect');
+      socket.write(`POST /api/assets?name=a.wav HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${TOKEN}\r\n`);
+      socket.write(`Transfer-Encoding: chunked\r\n\r\n${WAV.length.toString(16)}\r\n${WAV}\r\n`);
+      return socket;
+    }),
+  );
+  while ((await mediaOf(dataDir)).length < 4) await client.state();
+  const busy = [429, 'Too many uploads. Retry after another upload completes.'];
+  assert.deepEqual(await client.refusal('POST', '/api/assets?name=b.wav', WAV), busy);
+
+  uploads[0]?.destroy();
+  while ((await mediaOf(dataDir)).length > 3) await client.state();
+  await client.upload('b.wav');
+  for (const socket of uploads) socket.destroy();
+  while ((await mediaOf(dataDir)).length > 1) await client.state();
+  assert.equal((await client.state()).assets.length, 1);
+});
+
+test('a file is served whole or in part', async (t) => {
+  const { server, dataDir, client } = await testServer(t);
+  const { id } = await client.upload('a.wav');
+  const get = (range?: string, method = 'GET') =>
+    fetch(`${server.url}/api/assets/${id}/content`, {
+      method,
+      headers: { Authorization: `Bearer ${TOKEN}`, ...(range && { Range: range }) },
+    });
+
+  const whole = await get();
+  assert.deepEqual([whole.status, whole.headers.get('ETag')], [200, `"${id}"`]);
+  assert.deepEqual(Buffer.from(await whole.arrayBuffer()), WAV);
+  const part = await get('bytes=8-11');
+  assert.deepEqual([part.status, part.headers.get('Content-Range')], [206, 'bytes 8-11/300']);
+  assert.equal(await part.text(), 'WAVE');
+  const head = await get('bytes=-500', 'HEAD');
+  assert.deepEqual([head.status, head.headers.get('Content-Length'), await head.text()], [206, '300', '']);
+  const beyond = await get('bytes=500-');
+  assert.deepEqual([beyond.status, beyond.headers.get('Content-Range')], [416, 'bytes */300']);
+  assert.notEqual(beyond.headers.get('Connection'), 'close');
+
+  const file = join(dataDir, 'media', `${id}.wav`);
+  await truncate(file, 200);
+  const log = t.mock.method(console, 'error', () => undefined);
+  assert.equal((await get()).status, 500);
+  assert.match(String(log.mock.calls[0]?.arguments[0]), /Audio file size changed on disk/);
+  await rm(file);
+  await symlink('/etc/hostname', file);
+  assert.equal((await get()).status, 404);
+});
+
+test('only what one range header can name is served', () => {
+  const ranges: [header: string, first?: number, last?: number][] = [
+    ['bytes=0-', 0, 299],
+    ['bytes=5-1000', 5, 299],
+    ['bytes=-10', 290, 299],
+    ['bytes=-500', 0, 299],
+    ['bytes=299-299', 299, 299],
+    ['bytes=300-'],
+    ['bytes=5-2'],
+    ['bytes=-0'],
+    ['bytes=-'],
+    ['bytes= 0-1'],
+    ['bytes=0-1,3-4'],
+    ['items=0-1'],
+    ['bytes=0-99999999999999999999'],
+  ];
+  for (const [header, first, last] of ranges) {
+    assert.deepEqual(parseRange(header, 300), first === undefined ? undefined : { first, last }, header);
+  }
+});
+
+test('a file that a room uses can not be deleted', async (t) => {
+  const { dataDir, client } = await testServer(t);
+  const [used, free] = [await client.upload('used.wav'), await client.upload('free.wav')];
+  const room = await client.createRoom('Phòng');
+  await client.request('PATCH', `/api/rooms/${room.id}`, { version: 1, playlist: [used.id] });
+
+  assert.deepEqual(await client.refusal('DELETE', `/api/assets/${used.id}`), [
+    409,
+    'Remove this audio file from every room before deleting it.',
+  ]);
+  assert.equal((await client.request('DELETE', `/api/assets/${free.id}`)).status, 200);
+  assert.deepEqual(await client.refusal('DELETE', `/api/assets/${free.id}`), [404, 'Audio file not found.']);
+  assert.deepEqual(await mediaOf(dataDir), [`${used.id}.wav`]);
+
+  await client.setPassword(room, 'mật khẩu 1');
+  client.tokens = {};
+  assert.deepEqual(await client.refusal('DELETE', `/api/assets/${used.id}`), [
+    423,
+    'Open the room to access this audio file.',
+  ]);
+});
