@@ -4,7 +4,7 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { createRecorder, readRecords, streamRecords } from './gift-replay.ts';
+import { createRecorder, readRecording, readRecords } from './gift-replay.ts';
 
 function recordingFile(t: TestContext): string {
   const folder = mkdtempSync(join(tmpdir(), 'recording-'));
@@ -46,7 +46,7 @@ test('a bad line is named, or passed over where the rest is wanted', (t) => {
   assert.throws(() => readRecords(file), { message: 'Dòng 5 thiếu payload.' });
   writeFileSync(file, readFileSync(file, 'utf8').replace('{"type":"roomInfo"}', '{"receivedAt":7,"payl'));
   assert.throws(() => readRecords(file), { message: 'Dòng 5 không phải JSON hợp lệ.' });
-  assert.deepEqual([...streamRecords(file, { skipDamaged: true })], good);
+  assert.deepEqual(readRecording(file), good);
 });
 
 test('a line that the disk has no room for leaves the recording readable', {

@@ -1,6 +1,7 @@
 import { closeSync, constants, fstatSync, ftruncateSync, openSync, readSync, writeSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
 import { isRecord } from '../../../common/record-checks.ts';
+import type { IngestResult } from '../ledger/booking.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import { GIFT_MESSAGE } from './live-source.ts';
 
@@ -60,6 +61,11 @@ export function readRecords(file: string): RecordedMessage[] {
   return [...streamRecords(file)];
 }
 
+/** The messages of a recording that can be read, in file order. */
+export function readRecording(file: string): RecordedMessage[] {
+  return [...streamRecords(file, { skipDamaged: true })];
+}
+
 /** The message of a line, or what is wrong with it. */
 function readRecord(line: string): RecordedMessage | string {
   let value: unknown;
@@ -96,14 +102,10 @@ function* readLines(file: string): Generator<string, void> {
   }
 }
 
-export type ReplayCounts = Record<ReturnType<GiftLedger['ingest']>['outcome'], number>;
+export type ReplayCounts = Record<IngestResult['outcome'], number>;
 
 /** Books the gifts of a recording into an open session, each at its recorded time, and counts the outcomes. */
-export function replay(
-  ledger: Pick<GiftLedger, 'ingest'>,
-  sessionId: string,
-  records: Iterable<RecordedMessage>,
-): ReplayCounts {
+export function replay(ledger: GiftLedger, sessionId: string, records: Iterable<RecordedMessage>): ReplayCounts {
   const counts: ReplayCounts = { counted: 0, duplicate: 0, 'combo-repeat': 0, invalid: 0 };
   for (const { type, payload, receivedAt } of records) {
     if (type === GIFT_MESSAGE) counts[ledger.ingest(sessionId, payload, { receivedAt }).outcome]++;

@@ -1,0 +1,103 @@
+import { basename } from 'node:path';
+import { setImmediate as otherWork } from 'node:timers/promises';
+import { isRecord } from '../../../common/record-checks.ts';
+import { streamRecords } from './gift-replay.ts';
+import { GIFT_MESSAGE } from './live-source.ts';
+import { timeline } from './recording-timeline.ts';
+
+/** What the MC sees of a recording before playing it. */
+export interface RecordingSummary {
+  /** The file's bare name. */
+  file: string;
+  /** Null when the file's name tells neither room nor account. */
+  roomId: string | null;
+  account: string | null;
+  /** Milliseconds since the epoch. */
+  startedAt: number | null;
+  durationMs: number;
+  /** Messages of the live itself, without the service's own. */
+  events: number;
+  gifts: number;
+  comments: number;
+  likes: number;
+  /** Distinct people who did anything. */
+  viewers: number;
+  /** How many messages of each type. */
+  types: Record<string, number>;
+}
+
+/** How long the reading of a recording may hold up the rest of the process. */
+const SLICE_MS = 8;
+
+/** Sums up a recording, damaged lines left out. A long one takes seconds, and other work goes on meanwhile. */
+export async function summarizeRecording(file: string): Promise<RecordingSummary> {
+  const name = basename(file);
+  const named = readName(name);
+  const types: Record<string, number> = {};
+  const viewers = new Set<string>();
+  let startedAt: number | null = null;
+  let durationMs = 0;
+  let events = 0;
+  let likes = 0;
+
+  let sliceEnd = performance.now() + SLICE_MS;
+  for (const { receivedAt, type, payload, origin } of timeline(streamRecords(file, { skipDamaged: true }))) {
+    events++;
+    types[type] = (types[type] ?? 0) + 1;
+    startedAt ??= receivedAt ?? null;
+    durationMs = origin;
+    const viewer = viewerOf(payload);
+    if (viewer) viewers.add(viewer);
+    if (type === 'WebcastLikeMessage') likes = addLikes(likes, payload);
+
+    if (performance.now() > sliceEnd) {
+      await otherWork();
+      sliceEnd = performance.now() + SLICE_MS;
+    }
+  }
+
+  return {
+    file: name,
+    roomId: named?.roomId ?? null,
+    account: named?.account ?? null,
+    startedAt: startedAt ?? named?.startedAt ?? null,
+    durationMs,
+    events,
+    gifts: types[GIFT_MESSAGE] ?? 0,
+    comments: types.WebcastChatMessage ?? 0,
+    likes,
+    viewers: viewers.size,
+    types,
+  };
+}
+
+/** The file name of a recording that starts now; without a room when no room is known. */
+export function recordingName({ roomId, account, at }: { roomId?: string; account: string; at: Date }): string {
+  const two = (value: number) => String(value).padStart(2, '0');
+  const date = `${at.getFullYear()}${two(at.getMonth() + 1)}${two(at.getDate())}`;
+  const time = two(at.getHours()) + two(at.getMinutes()) + two(at.getSeconds());
+  return `${roomId === undefined ? '' : `${roomId}-`}${account}-${date}-${time}.jsonl`;
+}
+
+/** A room id may hold hyphens, an account can't. */
+const RECORDING_NAME = /^(.+)-([A-Za-z0-9._]{2,40})-(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)(\d\d)\.jsonl$/s;
+
+function readName(name: string): { roomId: string; account: string; startedAt: number } | null {
+  const [, roomId, account, ...digits] = RECORDING_NAME.exec(name) ?? [];
+  if (roomId === undefined || account === undefined) return null;
+  const [year = 0, month = 0, day, hour, minute, second] = digits.map(Number);
+  return { roomId, account, startedAt: new Date(year, month - 1, day, hour, minute, second).getTime() };
+}
+
+function viewerOf(payload: unknown): string {
+  const user = isRecord(payload) && isRecord(payload.user) ? payload.user : {};
+  return String(user.userId ?? user.uniqueId ?? '');
+}
+
+/** A like message tells its own likes and often the room's total, which also holds those of lost messages. */
+function addLikes(before: number, payload: unknown): number {
+  const message = isRecord(payload) ? payload : {};
+  const own = Math.max(1, Number(message.likeCount ?? message.count) || 1);
+  const total = Number(message.totalLikeCount ?? message.total) || 0;
+  return total > before ? total : before + own;
+}
