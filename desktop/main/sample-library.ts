@@ -1,3 +1,36 @@
+import { randomUUID } from 'node:crypto';
+import type { Asset, AssetCategory, LibrarySnapshot } from '../../common/library.ts';
+import type { Pad } from '../../common/room.ts';
+import type { ServerClient } from './connection/server-client.ts';
+
+const PADS = [
+  { label: 'Mở màn · mẫu', notes: [523, 659, 784], seconds: 1.2, color: '#3dd6c6' },
+  { label: 'Chuyển cảnh · mẫu', notes: [784, 659, 523], seconds: 0.9, color: '#729aff' },
+  { label: 'Thông báo · mẫu', notes: [880, 880], seconds: 0.6, color: '#ffcc71' },
+  { label: 'Kết thúc · mẫu', notes: [659, 523, 392], seconds: 1.1, color: '#f28fb8' },
+];
+const MELODY = { name: 'Giai điệu thử âm.wav', notes: [261.63, 329.63, 392, 329.63, 293.66, 349.23, 440, 349.23] };
+
+/** Fills the first room of a library that is still empty, so that everything can be tried at once. */
+export async function seed(server: ServerClient): Promise<void> {
+  const { rooms, assets } = await server.request<LibrarySnapshot>('GET', '/api/state');
+  const room = rooms[0];
+  if (!room || room.access.protected || assets.length > 0 || room.pads.length > 0) return;
+
+  const upload = (name: string, category: AssetCategory, sound: Uint8Array) => {
+    const route = `/api/assets?name=${encodeURIComponent(name)}&category=${category}`;
+    return server.request<Asset>('POST', route, sound, { headers: { 'Content-Type': 'audio/wav' } });
+  };
+  const pads: Pick<Pad, 'id' | 'label' | 'assetId' | 'shortcut' | 'color' | 'volume'>[] = [];
+  for (const { label, notes, seconds, color } of PADS) {
+    const { id: assetId } = await upload(`${label}.wav`, 'effect', makeTone(notes, seconds));
+    const shortcut = `CommandOrControl+Alt+${pads.length + 1}`;
+    pads.push({ id: randomUUID(), label, assetId, shortcut, color, volume: 1 });
+  }
+  const melody = await upload(MELODY.name, 'music', makeTone(MELODY.notes, 8, 0.08));
+  await server.request('PATCH', `/api/rooms/${room.id}`, { version: room.version, pads, playlist: [melody.id] });
+}
+
 const SAMPLE_RATE = 22_050;
 const HEADER_BYTES = 44;
 

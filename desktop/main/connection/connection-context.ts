@@ -1,0 +1,102 @@
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import type { StateSnapshot } from '../../../common/bridge.ts';
+import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/library.ts';
+import { RoomAccess } from '../access/room-access.ts';
+import { Chain } from '../chain.ts';
+import { LocalImports } from '../library/local-imports.ts';
+import { LocalLibrary } from '../library/local-library.ts';
+import { type ConnectionConfig, isLocal } from './connection-file.ts';
+import { ServerClient } from './server-client.ts';
+
+/** What opens a protected room on this PC until it is locked or the app quits. */
+export type RoomSession =
+  | { token: string; version: number }
+  /** Opened while the server was away; the secret is shown to the server once it is back. */
+  | { token: null; version: number; credential: string; recovery: boolean };
+
+export interface ContextOptions {
+  profileDir: string;
+  config: ConnectionConfig;
+  token: string;
+  /** The address under which an older version kept its library; the server's own when not given. */
+  legacyAddress?: string;
+  fetch?: typeof globalThis.fetch;
+}
+
+/** Where the syncs of one server stand. */
+export class SyncState {
+  readonly chain = new Chain();
+  /** Syncs that have not begun, by room: whoever asks for the same one joins it. */
+  readonly waiting = new Map<string, Promise<LibrarySnapshot>>();
+  inFlight = 0;
+  /** Milliseconds since the epoch; 0: none yet. */
+  lastAttempt = 0;
+  /** Why the last one failed. */
+  error: string | null = null;
+  /** The server's last answer: an equal one isn't read again. */
+  answer: { digest: string; state: LibrarySnapshot } | null = null;
+  /** What the main window was last told. */
+  shown: StateSnapshot | null = null;
+  /** Lets only the newest push through. */
+  pushes = 0;
+}
+
+/** Everything that belongs to one library server. A context that was replaced is dropped as a whole. */
+export class ConnectionContext {
+  readonly config: ConnectionConfig;
+  readonly token: string;
+  readonly server: ServerClient;
+  /** The selected room; empty until there is one. */
+  roomId: string;
+  network: 'checking' | 'online' | 'offline' = 'checking';
+
+  readonly directory: string;
+  readonly library: LocalLibrary;
+  readonly imports: LocalImports;
+  readonly roomVault: RoomAccess;
+
+  readonly roomSessions = new Map<string, RoomSession>();
+  /** The newest password epoch known of each room. */
+  readonly accessCatalog = new Map<string, AccessEpoch>();
+  /** Raised by every lock: whatever was asked for before it gives up. */
+  accessGeneration = 0;
+
+  /** Server records of the sounds of this PC that were shared, by their id here. */
+  readonly sharedAssets = new Map<string, Asset>();
+
+  readonly edits = new Chain();
+  readonly unlocks = new Chain();
+  readonly sync = new SyncState();
+
+  constructor({ profileDir, config, token, legacyAddress, fetch }: ContextOptions) {
+    const { serverUrl, roomId } = config;
+    if (!serverUrl) throw new Error('connection.json names no server.');
+    this.config = config;
+    this.token = token;
+    this.roomId = roomId ?? '';
+    this.server = new ServerClient({ serverUrl, token, roomTokens: () => this.#roomTokens(), ...(fetch && { fetch }) });
+
+    this.directory = join(profileDir, 'rooms', isLocal(config) ? 'local' : folderOf(serverUrl));
+    this.library = new LocalLibrary({
+      rootDir: this.directory,
+      legacyDir: join(profileDir, 'cache', folderOf((legacyAddress ?? serverUrl) || 'local')),
+      fetchAsset: ({ id }) => this.server.requestBytes(`/api/assets/${id}/content`, { timeoutMs: 120_000 }),
+    });
+    this.imports = new LocalImports({ rootDir: this.importsDirectory });
+    this.roomVault = new RoomAccess({ filename: join(this.directory, 'room-access.json') });
+  }
+
+  get importsDirectory(): string {
+    return join(this.directory, 'imports');
+  }
+
+  #roomTokens(): Record<string, string> {
+    const online = [...this.roomSessions].flatMap(([id, { token }]) => (token ? [[id, token] as const] : []));
+    return Object.fromEntries(online);
+  }
+}
+
+function folderOf(address: string): string {
+  return createHash('sha256').update(address).digest('hex').slice(0, 20);
+}

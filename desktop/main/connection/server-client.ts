@@ -1,0 +1,112 @@
+import { HttpError } from '../../../common/http-error.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import type { Bytes } from '../library/verified-files.ts';
+
+export interface RequestOptions {
+  /** Default: 15 s. */
+  timeoutMs?: number;
+  /** Put in place of the headers that every request has. */
+  headers?: Record<string, string>;
+}
+
+export interface ServerClientOptions {
+  /** Scheme, host and port. */
+  serverUrl: string;
+  token: string;
+  /** The room sessions held for this server: room id to token. */
+  roomTokens?: () => Record<string, string>;
+  fetch?: typeof globalThis.fetch;
+}
+
+const ROUTES = [
+  /^\/api\/state$/,
+  /^\/api\/rooms(\/[\w-]+(\/(access|unlock|recover|password|session))?)?$/,
+  /^\/api\/assets(\/[\w-]+(\/content)?)?(\?.*)?$/,
+  /^\/api\/live\/sessions\/[\w.:-]{1,100}$/,
+  /^\/api\/live\/widget\/[\w-]{1,76}(\/asset\/(frame|avatar|skin)\/[0-9a-f]{64}\.(png|gif|webp))?$/,
+];
+
+/**
+ * Every request of the app to its library server. A refusal is an `HttpError` with the server's status; a server that
+ * can't be reached gives an error without one.
+ */
+export class ServerClient {
+  readonly #serverUrl: string;
+  readonly #token: string;
+  readonly #roomTokens: () => Record<string, string>;
+  readonly #fetch: typeof globalThis.fetch;
+
+  constructor({ serverUrl, token, roomTokens = () => ({}), fetch = globalThis.fetch }: ServerClientOptions) {
+    this.#serverUrl = serverUrl;
+    this.#token = token;
+    this.#roomTokens = roomTokens;
+    this.#fetch = fetch;
+  }
+
+  /**
+   * Answers the server's JSON; the caller names the type that the route answers. Bytes are sent as they are, any other
+   * body as JSON.
+   */
+  async request<Answer>(method: string, route: string, body?: unknown, options?: RequestOptions): Promise<Answer> {
+    const response = await this.#send(method, route, body, options);
+    return (response.status === 204 ? undefined : await response.json()) as Answer;
+  }
+
+  async requestBytes(route: string, options?: RequestOptions): Promise<Bytes> {
+    const response = await this.#send('GET', route, undefined, options);
+    return new Uint8Array(await response.arrayBuffer());
+  }
+
+  async #send(
+    method: string,
+    route: string,
+    body: unknown,
+    { timeoutMs = 15_000, headers }: RequestOptions = {},
+  ): Promise<Response> {
+    if (!ROUTES.some((shape) => shape.test(route))) throw new Error('Yêu cầu không hợp lệ.');
+    if (!this.#token) throw new Error('Chưa có khóa máy chủ. Thư viện trên PC vẫn sử dụng được.');
+    const isBytes = body instanceof Uint8Array;
+    const response = await this.#fetch(this.#serverUrl + route, {
+      method,
+      redirect: 'error',
+      signal: AbortSignal.timeout(timeoutMs),
+      headers: {
+        Authorization: `Bearer ${this.#token}`,
+        'X-Room-Tokens': JSON.stringify(this.#roomTokens()),
+        ...(body !== undefined && !isBytes && { 'Content-Type': 'application/json' }),
+        ...headers,
+      },
+      ...(body !== undefined && { body: isBytes ? new Uint8Array(body) : JSON.stringify(body) }),
+    });
+    if (!response.ok) throw new HttpError(response.status, await refusalMessage(response, route));
+    return response;
+  }
+}
+
+async function refusalMessage(response: Response, route: string): Promise<string> {
+  const { status } = response;
+  const isUnlock = route.endsWith('/unlock');
+  const isRecovery = route.endsWith('/recover');
+  if (status === 423) return 'Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.';
+  if (status === 403 && isRecovery) return 'Mã khôi phục không đúng hoặc đã được dùng.';
+  if (status === 403 && isUnlock) return 'Mật khẩu phòng không đúng.';
+  if (status === 429 && (isUnlock || isRecovery)) return 'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.';
+  if (status === 401) return 'Khóa kết nối không đúng.';
+  try {
+    const answer: unknown = await response.json();
+    const message = isRecord(answer) && typeof answer.error === 'string' && answer.error;
+    if (!message) return `Lỗi ${status}`;
+    return status === 409 && message.includes('Room changed') ? SERVER_ROOM_CHANGED : message;
+  } catch {
+    return `Máy chủ trả lỗi ${status}`;
+  }
+}
+
+export const SERVER_ROOM_CHANGED =
+  'Cấu hình máy chủ đã thay đổi. Bản lưu trên PC vẫn được giữ; đối chiếu trước khi chia sẻ lại.';
+
+/** Whether a failure means that the server can't be reached; any other is its answer. */
+export function isUnreachable(error: unknown): boolean {
+  const status = error instanceof Error && 'status' in error ? error.status : undefined;
+  return typeof status !== 'number' || status >= 500;
+}

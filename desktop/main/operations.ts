@@ -1,0 +1,144 @@
+import type { FloatingAction, FloatingControls, Language, Studio, StudioLive } from '../../common/bridge.ts';
+import { tr } from '../../common/i18n.ts';
+import { packageVersion } from '../../common/node/shipped-files.ts';
+import type { Caller, Shell, ShellWindow, Value } from '../shell/shell.ts';
+import type { RoomUnlocking } from './access/room-unlocking.ts';
+import { type ConnectParts, connect } from './connection/connect.ts';
+import { makeAvatar, readPicture } from './pictures.ts';
+import type { PreferenceEffects, PreferenceStore } from './preferences.ts';
+import type { AudioLoading } from './rooms/audio-loading.ts';
+import { assertSelectedRoomOpen } from './rooms/library-view.ts';
+import type { RoomEdits } from './rooms/room-edits.ts';
+import type { Sharing } from './rooms/sharing.ts';
+import { measureFolder } from './storage-info.ts';
+import type { MainWindow } from './windows/main-window.ts';
+
+/** The main process's end of a page's contract: nothing that comes in is checked yet, what goes out is as promised. */
+export type Serve<Contract> = {
+  [Name in keyof Contract as Contract[Name] extends (...args: never[]) => Promise<unknown> ? Name : never]: (
+    ...args: unknown[]
+  ) => Contract[Name] extends (...args: never[]) => Promise<infer Result> ? Result | Promise<Result> : never;
+};
+
+export type ShortcutOperations = Pick<Serve<Studio>, 'setShortcuts' | 'setShortcutUIState'>;
+/** Paths of files are found in the page itself. */
+export type LiveOperations = Omit<Serve<StudioLive>, 'pathsOf'>;
+
+export interface OperationParts extends ConnectParts {
+  shell: Shell;
+  mainWindow: MainWindow;
+  /** The language chosen at start. */
+  language: Language;
+  preferences: PreferenceStore;
+  preferenceEffects: PreferenceEffects;
+  edits: RoomEdits;
+  sharing: Sharing;
+  audio: AudioLoading;
+  unlocking: RoomUnlocking;
+  shortcuts: ShortcutOperations;
+}
+
+/** Every operation of the main window's page but those of the live side. */
+export function studioOperations(parts: OperationParts): Serve<Omit<Studio, 'live'>> {
+  const { connections, sync, edits, sharing, audio, unlocking, preferences, mainWindow, shell } = parts;
+  return {
+    getConfig: () => connections.summary(),
+    getState: (roomId) => sync.state(roomId),
+    api: (method, route, body) => edits.request(method, route, body),
+    loadAsset: (assetId) => audio.loadAsset(assetId),
+    cacheRoom: (roomId) => sync.cacheRoom(roomId),
+    importFiles: (paths, category) => audio.importPaths(paths, category),
+    pickFiles: (category, folder) => audio.pickFiles(openWindow(mainWindow), category, folder),
+    shareAsset: (assetId) => sharing.shareAsset(assetId),
+    publishRoom: (roomId) => sharing.publishRoom(roomId),
+    discardRoomChanges: (roomId) => sharing.discardRoomChanges(roomId),
+    upload: (category) => sharing.upload(openWindow(mainWindow), category),
+    async connect(server) {
+      const state = await connect(parts, server);
+      // The window registers its keys again for the new library.
+      shell.keys.unregisterAll();
+      return state;
+    },
+
+    roomAccess: (roomId) => unlocking.info(roomId),
+    unlockRoom: (roomId, password) => unlocking.open(roomId, password, { recovery: false }),
+    recoverRoom: (roomId, code) => unlocking.open(roomId, code, { recovery: true }),
+    lockRoom: (roomId) => unlocking.lock(roomId),
+    setRoomPassword: (roomId, change) => unlocking.setPassword(roomId, change),
+
+    ...parts.shortcuts,
+
+    getVersion: () => packageVersion,
+    getLanguage: () => parts.language,
+    getPreferences: () => preferences.current,
+    setPreferences: (patch) => preferences.change(patch, parts.preferenceEffects),
+    async getStorageInfo() {
+      const { directory, importsDirectory } = connections.current;
+      return { directory, importsDirectory, ...(await measureFolder(directory)) };
+    },
+    async openStorageFolder(): Promise<true> {
+      const failure = await shell.showFolder(connections.current.directory);
+      if (failure) throw new Error(failure);
+      return true;
+    },
+    async copyText(text): Promise<true> {
+      if (typeof text !== 'string' || text.length < 1 || text.length > 8192) {
+        throw new Error('Nội dung sao chép không hợp lệ.');
+      }
+      await shell.copyText(text);
+      return true;
+    },
+    windowControl: (action) => mainWindow.control(action),
+    async pickAvatar() {
+      await assertSelectedRoomOpen(connections.current);
+      const filters = [{ name: tr('Ảnh'), extensions: ['png', 'jpg', 'jpeg', 'webp'] }];
+      const [path] = await openWindow(mainWindow).pickFiles({ title: tr('Chọn ảnh Dancer'), filters, many: false });
+      return path === undefined ? null : makeAvatar(await readPicture(path));
+    },
+  };
+}
+
+function openWindow({ window }: MainWindow): ShellWindow {
+  if (!window) throw new Error('Cửa sổ chính đã đóng.');
+  return window;
+}
+
+const APP_ACTIONS = ['pause-effects', 'toggle-music', 'toggle-duck', 'stop-all'];
+
+export function floatingOperations(mainWindow: MainWindow, language: Language): Serve<FloatingControls> {
+  return {
+    language: () => language,
+    action(name) {
+      if (name === ('show-main' satisfies FloatingAction)) return mainWindow.show();
+      if (typeof name !== 'string' || !APP_ACTIONS.includes(name)) throw new Error('Thao tác không hợp lệ.');
+      if (!mainWindow.send('app-action', name)) throw new Error('Cửa sổ chính đã đóng.');
+      return true;
+    },
+  };
+}
+
+/** The operations of one window, under the names that its bridge calls. */
+export interface ServedWindow {
+  window: () => ShellWindow | null;
+  operations: ReadonlyMap<string, (...args: unknown[]) => unknown>;
+}
+
+/** Answers a call from the page that it belongs to, and from no other. */
+export async function answerCall(
+  windows: readonly ServedWindow[],
+  { window, address }: Caller,
+  name: string,
+  args: Value[],
+): Promise<Value | undefined> {
+  const served = windows.find((candidate) => candidate.window() === window);
+  if (!served || address !== window.address) throw new Error('Nguồn yêu cầu không hợp lệ.');
+  const operation = served.operations.get(name);
+  if (!operation) throw new Error(`Chưa có thao tác ${name}.`);
+  // The contracts of common/bridge.ts hold plain records only.
+  return (await operation(...args)) as Value | undefined;
+}
+
+/** Names a group's operations as the bridge does: those of a group within the bridge begin with its name. */
+export function named(operations: object, group = ''): [string, (...args: unknown[]) => unknown][] {
+  return Object.entries(operations).map(([name, operation]) => [group + name, operation]);
+}

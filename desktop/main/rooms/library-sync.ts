@@ -1,0 +1,192 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { StateSnapshot } from '../../../common/bridge.ts';
+import type { LibrarySnapshot } from '../../../common/library.ts';
+import type { OpenRooms } from '../access/open-rooms.ts';
+import type { ConnectionContext } from '../connection/connection-context.ts';
+import type { Connections } from '../connection/connections.ts';
+import { validId } from '../library/ids.ts';
+import { latestRoomAccess, validateState, withAccess } from '../library/library-record.ts';
+import { sha256Of } from '../library/verified-files.ts';
+import { maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
+
+const POLL_TIMEOUT_MS = 3500;
+/** The main window asks every 15 s; a sync that is younger than this serves it. */
+const RESYNC_MS = 10_000;
+
+export interface LibrarySyncOptions {
+  connections: Connections;
+  openRooms: OpenRooms;
+  /** Hands a state to the main window; false while there is none. */
+  push: (state: StateSnapshot) => boolean;
+  now?: () => number;
+}
+
+/** Keeps this PC's copy of the library in step with the server, and the main window with both. */
+export class LibrarySync {
+  readonly #connections: Connections;
+  readonly #openRooms: OpenRooms;
+  readonly #push: (state: StateSnapshot) => boolean;
+  readonly #now: () => number;
+
+  constructor({ connections, openRooms, push, now = Date.now }: LibrarySyncOptions) {
+    this.#connections = connections;
+    this.#openRooms = openRooms;
+    this.#push = push;
+    this.#now = now;
+  }
+
+  /** The library as the main window shows it; `state` only counts while this PC has no copy. */
+  async snapshot(context: ConnectionContext, state: LibrarySnapshot): Promise<StateSnapshot> {
+    const library = await mergeLibrary(context, (await context.library.readState()) ?? state);
+    const room = library.rooms.find(({ id }) => id === context.roomId) ?? library.rooms[0];
+    const status = await roomStatus(context, room);
+    return {
+      ...maskRooms(context, library),
+      offline: context.network !== 'online',
+      localLibrary: {
+        ...status,
+        roomId: room?.id ?? '',
+        directory: context.directory,
+        importsDirectory: context.importsDirectory,
+        syncing: context.sync.inFlight > 0,
+        error: context.sync.error,
+      },
+    };
+  }
+
+  /** Tells the main window of a changed state. Its failures are nobody's: the window asks again by itself. */
+  async notify(context: ConnectionContext): Promise<void> {
+    const push = ++context.sync.pushes;
+    const isWanted = () => push === context.sync.pushes && context === this.#connections.current;
+    try {
+      const state = await context.library.readState();
+      if (!state || !isWanted()) return;
+      const snapshot = await this.snapshot(context, state);
+      if (!isWanted() || isDeepStrictEqual(snapshot, context.sync.shown)) return;
+      if (this.#push(snapshot)) context.sync.shown = snapshot;
+    } catch (error) {
+      console.warn('Cập nhật thư viện:', error instanceof Error ? error.message : error);
+    }
+  }
+
+  /**
+   * Takes over the server's library and makes a room complete on this PC. Syncs run one after the other; whoever asks
+   * for one that still waits shares it.
+   */
+  syncRoom(context: ConnectionContext, roomId = context.roomId): Promise<LibrarySnapshot> {
+    const { sync } = context;
+    const waiting = sync.waiting.get(roomId);
+    if (waiting) return waiting;
+    sync.inFlight++;
+    const result = sync.chain.run(async () => {
+      sync.waiting.delete(roomId);
+      sync.lastAttempt = this.#now();
+      try {
+        const state = await this.#sync(context, roomId);
+        context.network = 'online';
+        sync.error = null;
+        return state;
+      } catch (error) {
+        context.network = 'offline';
+        sync.error = error instanceof Error ? error.message : String(error);
+        throw error;
+      } finally {
+        sync.inFlight--;
+        await this.notify(context);
+      }
+    });
+    sync.waiting.set(roomId, result);
+    return result;
+  }
+
+  /** The state for the main window; an id selects that room. A room that is complete here never waits for the server. */
+  async state(wanted?: unknown): Promise<StateSnapshot> {
+    const context = this.#connections.current;
+    const roomId = wanted ? validId(wanted) : '';
+    const library = await readLibrary(context);
+    this.#select(context, roomId || context.roomId || library?.rooms[0]?.id || '', library?.rooms);
+
+    const room = library?.rooms.find(({ id }) => id === context.roomId);
+    if (library && (await roomStatus(context, room)).complete) {
+      const snapshot = await this.#answer(context, library);
+      const { inFlight, lastAttempt } = context.sync;
+      if (inFlight === 0 && this.#now() - lastAttempt > RESYNC_MS) this.syncRoom(context).catch(() => {});
+      return snapshot;
+    }
+    try {
+      const state = await this.syncRoom(context);
+      if (context !== this.#connections.current) throw new Error('Máy chủ đã thay đổi.');
+      return await this.#answer(context, state);
+    } catch (error) {
+      const stored = library && (await context.library.readState());
+      if (!stored) throw error;
+      return this.#answer(context, stored);
+    }
+  }
+
+  /** How many of a room's sounds are on this PC, after fetching what the server can give. */
+  async cacheRoom(id: unknown): Promise<number> {
+    const context = this.#connections.current;
+    const roomId = validId(id);
+    const failure = await this.syncRoom(context, roomId).then(
+      () => null,
+      (error: unknown) => ({ error }),
+    );
+    const room = (await readLibrary(context))?.rooms.find((candidate) => candidate.id === roomId);
+    const status = await roomStatus(context, room);
+    if (failure && !status.complete) throw failure.error;
+    return status.ready;
+  }
+
+  async #answer(context: ConnectionContext, state: LibrarySnapshot): Promise<StateSnapshot> {
+    const snapshot = await this.snapshot(context, state);
+    context.sync.shown = snapshot;
+    return snapshot;
+  }
+
+  #select(context: ConnectionContext, roomId: string, rooms: readonly { id: string }[] | undefined): void {
+    const exists = !rooms || rooms.some(({ id }) => id === roomId);
+    if (!roomId || !exists || roomId === context.roomId) return;
+    if (context.roomId) this.#openRooms.lock(context, context.roomId);
+    context.roomId = roomId;
+    this.#connections.save().catch(() => {});
+  }
+
+  async #sync(context: ConnectionContext, roomId: string): Promise<LibrarySnapshot> {
+    await this.#openRooms.resume(context);
+    const shown = new Map(context.roomSessions);
+    const answer = await this.#fetchState(context);
+    const rooms = [];
+    for (const room of answer.rooms) {
+      const reported = latestRoomAccess(room.access) ?? { protected: false, version: 1 };
+      const stored = await context.library.storedRoomAccess(room.id);
+      const access = latestRoomAccess(context.accessCatalog.get(room.id), stored, reported) ?? reported;
+      context.accessCatalog.set(room.id, access);
+
+      // Only sessions that the server was shown: one made meanwhile is newer than this answer.
+      const session = context.roomSessions.get(room.id);
+      const isRefused = room.locked && session?.token && reported.version === access.version;
+      if (session && session === shown.get(room.id) && (session.version !== access.version || isRefused)) {
+        context.roomSessions.delete(room.id);
+      }
+      rooms.push(withAccess(room, access));
+    }
+    const room = rooms.find(({ id }) => id === roomId) ?? rooms[0];
+    if (!room) throw new Error('Máy chủ chưa có phòng.');
+    const { state } = await context.library.syncState({ ...answer, rooms }, room.id);
+    context.roomId ||= room.id;
+    return state;
+  }
+
+  /** Most polls answer the same bytes; then they cost no reading. */
+  async #fetchState({ server, sync }: ConnectionContext): Promise<LibrarySnapshot> {
+    const bytes = await server.requestBytes('/api/state', { timeoutMs: POLL_TIMEOUT_MS });
+    const digest = await sha256Of(bytes);
+    if (sync.answer?.digest !== digest) {
+      const state: unknown = JSON.parse(new TextDecoder().decode(bytes));
+      validateState(state);
+      sync.answer = { digest, state };
+    }
+    return sync.answer.state;
+  }
+}

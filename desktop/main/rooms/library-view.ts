@@ -1,0 +1,135 @@
+import type { ShownRoom } from '../../../common/bridge.ts';
+import { roomAssetIds } from '../../../common/dancers.ts';
+import type { LibrarySnapshot, RoomAccess } from '../../../common/library.ts';
+import { makeRoom } from '../../../common/room-rules.ts';
+import type { ConnectionContext } from '../connection/connection-context.ts';
+import { validId } from '../library/ids.ts';
+import type { OverlayRoom } from '../library/import-index.ts';
+import { latestRoomAccess, withAccess } from '../library/library-record.ts';
+import type { RoomStatus } from '../library/local-library.ts';
+
+/** The server's library with this PC's edited rooms and imported sounds in it. */
+export interface MergedLibrary extends Omit<LibrarySnapshot, 'rooms'> {
+  rooms: ShownRoom[];
+}
+
+export async function mergeLibrary(context: ConnectionContext, state: LibrarySnapshot): Promise<MergedLibrary> {
+  const overlays = await context.imports.listRooms();
+  const assets = new Map(state.assets.map((asset) => [asset.id, asset]));
+  for (const asset of overlays.flatMap(({ localAssetMetadata = [] }) => localAssetMetadata)) {
+    if (!assets.has(asset.id)) assets.set(asset.id, asset);
+  }
+  for (const asset of await context.imports.listAssets()) assets.set(asset.id, asset);
+
+  const edited = new Map(overlays.map((room) => [room.id, room]));
+  const rooms = state.rooms.map((room): ShownRoom => {
+    const overlay = edited.get(room.id);
+    edited.delete(room.id);
+    const access = latestRoomAccess(accessOf(context, room), overlay?.access);
+    return withAccess(overlay ? withoutMetadata(overlay) : room, access);
+  });
+  for (const overlay of edited.values()) {
+    const access = latestRoomAccess(accessOf(context, overlay), await context.library.storedRoomAccess(overlay.id));
+    rooms.push({ ...withAccess(withoutMetadata(overlay), access), remoteDeleted: true });
+  }
+  return { ...state, rooms, assets: [...assets.values()] };
+}
+
+const shownOverlays = new WeakMap<OverlayRoom, ShownRoom>();
+
+/** The same record for the same edit, so that an unchanged room is recognised at a glance. */
+function withoutMetadata(overlay: OverlayRoom): ShownRoom {
+  const known = shownOverlays.get(overlay);
+  if (known) return known;
+  const { localAssetMetadata: _, ...room } = overlay;
+  const shown: ShownRoom = { ...room, localOnly: true, remoteDeleted: false };
+  shownOverlays.set(overlay, shown);
+  return shown;
+}
+
+/** A room's newest password epoch known on this PC. */
+export function accessOf(context: ConnectionContext, room: ShownRoom): RoomAccess {
+  return latestRoomAccess(context.accessCatalog.get(room.id), room.access) ?? { protected: false, version: 1 };
+}
+
+export function isRoomOpen(context: ConnectionContext, room: ShownRoom): boolean {
+  const access = accessOf(context, room);
+  return !access.protected || context.roomSessions.get(room.id)?.version === access.version;
+}
+
+export function assertRoomOpen(context: ConnectionContext, room: ShownRoom | undefined): asserts room is ShownRoom {
+  if (!room) throw new Error('Không tìm thấy phòng.');
+  if (!isRoomOpen(context, room)) throw new Error('Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.');
+}
+
+/** What the main window may see: rooms that are not open as empty placeholders, and none of their own sounds. */
+export function maskRooms(context: ConnectionContext, library: MergedLibrary): MergedLibrary {
+  const isVisible = assetVisibility(context, library);
+  const rooms = library.rooms.map((room): ShownRoom => {
+    const access = accessOf(context, room);
+    if (!isRoomOpen(context, room)) {
+      const { id, name, version } = room;
+      return { ...makeRoom(name), id, version, access, locked: true };
+    }
+    const shown = withAccess(room, access);
+    return shown.locked === false ? shown : { ...shown, locked: false };
+  });
+  return { ...library, rooms, assets: library.assets.filter(({ id }) => isVisible(id)) };
+}
+
+/** Whether a sound may be used: no room refers to it, or one that is open does. */
+export function assetVisibility(context: ConnectionContext, library: MergedLibrary): (assetId: string) => boolean {
+  const open = new Set<string>();
+  const restricted = new Set<string>();
+  for (const room of library.rooms) {
+    const ids = isRoomOpen(context, room) ? open : restricted;
+    for (const id of roomAssetIds(room)) ids.add(id);
+  }
+  return (assetId) => open.has(assetId) || !restricted.has(assetId);
+}
+
+export function assertAssetVisible(context: ConnectionContext, library: MergedLibrary, assetId: string): void {
+  if (assetVisibility(context, library)(assetId)) return;
+  throw new Error('Nhập mật khẩu để mở phòng chứa âm thanh này.');
+}
+
+/** The merged library; null before the first sync. */
+export async function readLibrary(context: ConnectionContext): Promise<MergedLibrary | null> {
+  const state = await context.library.readState();
+  return state && mergeLibrary(context, state);
+}
+
+export async function findRoom(context: ConnectionContext, id: unknown): Promise<ShownRoom> {
+  const roomId = validId(id);
+  const room = (await readLibrary(context))?.rooms.find((candidate) => candidate.id === roomId);
+  if (!room) throw new Error('Không tìm thấy phòng đã lưu.');
+  return room;
+}
+
+export async function assertNamedRoomOpen(context: ConnectionContext, id: unknown): Promise<ShownRoom> {
+  const room = await findRoom(context, id);
+  assertRoomOpen(context, room);
+  return room;
+}
+
+/** Passes while no room is selected. */
+export async function assertSelectedRoomOpen(context: ConnectionContext): Promise<void> {
+  if (context.roomId) await assertNamedRoomOpen(context, context.roomId);
+}
+
+/** How many of a room's sounds are on this PC, wherever they lie. */
+export async function roomStatus(context: ConnectionContext, room: ShownRoom | undefined): Promise<RoomStatus> {
+  if (!room) return { ready: 0, total: 0, complete: false };
+  if (!room.localOnly) return context.library.roomStatus(room.id);
+  const ids = roomAssetIds(room);
+  let ready = 0;
+  for (const id of ids) if (await assetDigest(context, id)) ready++;
+  return { ready, total: ids.length, complete: ready === ids.length };
+}
+
+export const isImported = (assetId: string): boolean => assetId.startsWith('local_');
+
+/** The SHA-256 of a sound that is intact on this PC, else null. */
+export function assetDigest(context: ConnectionContext, assetId: string): Promise<string | null> {
+  return (isImported(assetId) ? context.imports : context.library).assetDigest(assetId);
+}

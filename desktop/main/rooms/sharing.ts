@@ -1,0 +1,223 @@
+import { readFile, stat } from 'node:fs/promises';
+import { basename, extname } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { MAX_AUDIO } from '../../../common/audio-header.ts';
+import type { StateSnapshot } from '../../../common/bridge.ts';
+import { roomAssetIds } from '../../../common/dancers.ts';
+import { tr } from '../../../common/i18n.ts';
+import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom } from '../../../common/library.ts';
+import type { RoomPatch } from '../../../common/room.ts';
+import { mapRoomForPublish } from '../../../common/room-rules.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import type { ConnectionContext } from '../connection/connection-context.ts';
+import type { Connections } from '../connection/connections.ts';
+import { SERVER_ROOM_CHANGED } from '../connection/server-client.ts';
+import { validCategory, validId } from '../library/ids.ts';
+import type { OverlayRoom } from '../library/import-index.ts';
+import { assetBytes, audioFilters } from './audio-loading.ts';
+import type { LibrarySync } from './library-sync.ts';
+import {
+  assertAssetVisible,
+  assertNamedRoomOpen,
+  assertSelectedRoomOpen,
+  assetDigest,
+  isImported,
+  readLibrary,
+} from './library-view.ts';
+
+const UPLOAD_TIMEOUT_MS = 120_000;
+/** The longest file name that a server takes. */
+const MAX_NAME_LENGTH = 160;
+
+/** Sends this PC's rooms and sounds to the server. A refusal leaves everything here as it was. */
+export class Sharing {
+  readonly #connections: Connections;
+  readonly #sync: LibrarySync;
+
+  constructor(connections: Connections, sync: LibrarySync) {
+    this.#connections = connections;
+    this.#sync = sync;
+  }
+
+  /** Uploads one imported sound into the server's library. */
+  async shareAsset(id: unknown): Promise<Asset> {
+    const context = this.#connections.current;
+    const assetId = validId(id);
+    await assertSelectedRoomOpen(context);
+    return context.edits.run(async () => {
+      if (!isImported(assetId)) throw new Error('Chọn âm thanh đã nhập trên PC để chia sẻ.');
+      const asset = await this.#uploadOnce(context, assetId, await fetchState(context));
+      await this.#sync.syncRoom(context).catch(() => {});
+      this.#connections.assertCurrent(context);
+      return asset;
+    });
+  }
+
+  /** Sends a room's changes as one, after the sounds that only this PC has. */
+  async publishRoom(id: unknown): Promise<PublicRoom> {
+    const context = this.#connections.current;
+    const roomId = validId(id);
+    return context.edits.run(async () => {
+      await assertNamedRoomOpen(context, roomId);
+      const edited = await context.imports.readRoom(roomId);
+      if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
+      const state = await fetchState(context);
+      const target = state.rooms.find((room) => room.id === roomId);
+      if (!target) throw new Error('Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.');
+      if (target.version !== (edited.baseVersion ?? edited.version)) {
+        return this.#finishEarlierShare(context, edited);
+      }
+      assertSupported(edited, target, state);
+
+      const patch = await this.#makePatch(context, edited, state);
+      if (!target.dancers) {
+        delete patch.dancers;
+        delete patch.dancerOptions;
+      }
+      this.#connections.assertCurrent(context);
+      await assertNamedRoomOpen(context, roomId);
+      const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
+      try {
+        await this.#sync.syncRoom(context, roomId);
+      } catch {
+        await context.imports.saveRoom({ ...edited, baseVersion: room.version });
+        throw new Error(
+          'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
+        );
+      }
+      await this.#dropChanges(context, roomId);
+      return room;
+    });
+  }
+
+  /** Takes the server's room in place of this PC's changes, once it has arrived. */
+  async discardRoomChanges(id: unknown): Promise<StateSnapshot> {
+    const context = this.#connections.current;
+    const roomId = validId(id);
+    await context.edits.run(async () => {
+      await assertNamedRoomOpen(context, roomId);
+      await this.#sync.syncRoom(context, roomId);
+      await this.#dropChanges(context, roomId);
+    });
+    return this.#sync.state();
+  }
+
+  /** Sends files that the user chooses straight to the server's library. */
+  async upload(window: ShellWindow, category: unknown): Promise<Asset[]> {
+    const context = this.#connections.current;
+    await assertSelectedRoomOpen(context);
+    const kind = validCategory(category);
+    const title = tr('Thêm âm thanh vào thư viện công ty');
+    const paths = await window.pickFiles({ title, filters: audioFilters(), many: true });
+    if (paths.length === 0) return [];
+    this.#connections.assertCurrent(context);
+    const uploaded: Asset[] = [];
+    for (const path of paths) {
+      const name = basename(path);
+      if ((await stat(path)).size > MAX_AUDIO) throw new Error(`${name} vượt quá 100 MB.`);
+      const bytes = await readFile(path);
+      uploaded.push(await upload(context, { name, category: kind, mime: 'application/octet-stream' }, bytes));
+    }
+    await this.#sync.syncRoom(context);
+    return uploaded;
+  }
+
+  /**
+   * The server's room is newer than the one that the changes began with. When it already is what would be sent, an
+   * earlier share has succeeded and only its answer was lost.
+   */
+  async #finishEarlierShare(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
+    const state = await this.#sync.syncRoom(context, edited.id);
+    const room = state.rooms.find(({ id }) => id === edited.id);
+    const isShared = room && isDeepStrictEqual(await contentOf(context, room), await contentOf(context, edited));
+    if (!isShared) throw new Error(SERVER_ROOM_CHANGED);
+    await this.#dropChanges(context, edited.id);
+    return room;
+  }
+
+  async #dropChanges(context: ConnectionContext, roomId: string): Promise<void> {
+    await context.imports.clearRoom(roomId);
+    this.#connections.assertCurrent(context);
+    await this.#sync.notify(context);
+  }
+
+  /** Sounds go first: the imported ones, and those that the server no longer has but this PC still does. */
+  async #makePatch(context: ConnectionContext, edited: OverlayRoom, state: LibrarySnapshot): Promise<RoomPatch> {
+    const listed = new Set(state.assets.map(({ id }) => id));
+    const mapping: Record<string, string> = {};
+    for (const id of roomAssetIds(edited)) {
+      const isOnlyHere = isImported(id) || (!listed.has(id) && (await assetDigest(context, id)) !== null);
+      if (isOnlyHere) mapping[id] = (await this.#uploadOnce(context, id, state)).id;
+    }
+    return mapRoomForPublish(edited, mapping);
+  }
+
+  async #uploadOnce(context: ConnectionContext, id: string, state: LibrarySnapshot): Promise<Asset> {
+    const assertVisible = async () => {
+      const library = await readLibrary(context);
+      if (!library) throw new Error('Chưa có thư viện.');
+      this.#connections.assertCurrent(context);
+      assertAssetVisible(context, library, id);
+      return library.assets.find((asset) => asset.id === id);
+    };
+    const record = await assertVisible();
+    if (!record) throw new Error('Không tìm thấy âm thanh cục bộ.');
+    const earlier = context.sharedAssets.get(id);
+    if (earlier && state.assets.some((asset) => asset.id === earlier.id)) return earlier;
+
+    const bytes = await assetBytes(context, id);
+    await assertVisible();
+    const asset = await upload(context, record, bytes);
+    context.sharedAssets.set(id, asset);
+    return asset;
+  }
+}
+
+function fetchState({ server }: ConnectionContext): Promise<LibrarySnapshot> {
+  return server.request('GET', '/api/state');
+}
+
+function upload(
+  { server }: ConnectionContext,
+  { name, category, mime }: { name: string; category: AssetCategory; mime: string },
+  bytes: Uint8Array,
+): Promise<Asset> {
+  const query = `name=${encodeURIComponent(shortName(name))}&category=${category}`;
+  const options = { timeoutMs: UPLOAD_TIMEOUT_MS, headers: { 'Content-Type': mime } };
+  return server.request('POST', `/api/assets?${query}`, bytes, options);
+}
+
+/** A name that the server takes, its extension kept. */
+export function shortName(name: string): string {
+  const extension = extname(name);
+  const stem = name.slice(0, name.length - extension.length).slice(0, MAX_NAME_LENGTH - extension.length);
+  return (stem + extension).toWellFormed();
+}
+
+/** All that a share of the room would change, each sound named by its content. */
+async function contentOf(context: ConnectionContext, room: PublicRoom): Promise<Omit<RoomPatch, 'version'>> {
+  const digests: Record<string, string> = {};
+  for (const id of roomAssetIds(room)) digests[id] = (await assetDigest(context, id)) ?? id;
+  const { version: _, ...content } = mapRoomForPublish(room, digests);
+  return content;
+}
+
+/** Refuses to share what a server of an older version would drop. */
+function assertSupported(edited: OverlayRoom, target: PublicRoom, { capabilities }: LibrarySnapshot): void {
+  const dancers = edited.dancers ?? [];
+  if (!target.dancers && dancers.length > 0) {
+    throw new Error(
+      'Máy chủ công ty chưa hỗ trợ bảng Dancer. Hãy cập nhật máy chủ lên bản 0.6 trước khi chia sẻ. Nhạc và cấu hình trên PC vẫn được giữ.',
+    );
+  }
+  if (capabilities?.musicBoards !== 1 && dancers.some(({ kind, listNames }) => kind || listNames)) {
+    throw new Error(
+      'Máy chủ chưa hỗ trợ bảng nhạc chung và tên tab tùy chỉnh. Cập nhật máy chủ lên 0.6.1 trước khi chia sẻ; nhạc và cấu hình trên PC được giữ.',
+    );
+  }
+  if (capabilities?.roomAppearance !== 1 && edited.appearance) {
+    throw new Error(
+      'Cập nhật máy chủ lên Tolvrin 0.6.4 để chia sẻ màu riêng của phòng. Tên, màu và nhạc trên PC được giữ.',
+    );
+  }
+}
