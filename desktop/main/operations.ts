@@ -2,14 +2,11 @@ import type { FloatingAction, FloatingControls, Language, Studio, StudioLive } f
 import { tr } from '../../common/i18n.ts';
 import { packageVersion } from '../../common/node/shipped-files.ts';
 import type { Caller, Shell, ShellWindow, Value } from '../shell/shell.ts';
-import type { RoomUnlocking } from './access/room-unlocking.ts';
-import { type ConnectParts, connect } from './connection/connect.ts';
+import { connect } from './connection/connect.ts';
 import { makeAvatar, readPicture } from './pictures.ts';
 import type { PreferenceEffects, PreferenceStore } from './preferences.ts';
-import type { AudioLoading } from './rooms/audio-loading.ts';
 import { assertSelectedRoomOpen } from './rooms/library-view.ts';
-import type { RoomEdits } from './rooms/room-edits.ts';
-import type { Sharing } from './rooms/sharing.ts';
+import type { RoomServices } from './rooms/room-services.ts';
 import { measureFolder } from './storage-info.ts';
 import type { MainWindow } from './windows/main-window.ts';
 
@@ -24,17 +21,14 @@ export type ShortcutOperations = Pick<Serve<Studio>, 'setShortcuts' | 'setShortc
 /** Paths of files are found in the page itself. */
 export type LiveOperations = Omit<Serve<StudioLive>, 'pathsOf'>;
 
-export interface OperationParts extends ConnectParts {
+export interface OperationParts extends RoomServices {
   shell: Shell;
+  profileDir: string;
   mainWindow: MainWindow;
   /** The language chosen at start. */
   language: Language;
   preferences: PreferenceStore;
   preferenceEffects: PreferenceEffects;
-  edits: RoomEdits;
-  sharing: Sharing;
-  audio: AudioLoading;
-  unlocking: RoomUnlocking;
   shortcuts: ShortcutOperations;
 }
 

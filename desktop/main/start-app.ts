@@ -5,8 +5,6 @@ import { errorText, setLocale, tr } from '../../common/i18n.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
 import { startServer } from '../../server/start-server.ts';
 import type { Platform, Shell, StartOptions } from '../shell/shell.ts';
-import { OpenRooms } from './access/open-rooms.ts';
-import { RoomUnlocking } from './access/room-unlocking.ts';
 import { ConnectionContext } from './connection/connection-context.ts';
 import { type ConnectionConfig, ConnectionFile, isLocal } from './connection/connection-file.ts';
 import { Connections } from './connection/connections.ts';
@@ -14,10 +12,7 @@ import { ServerClient } from './connection/server-client.ts';
 import { startLiveSide } from './live-side.ts';
 import { answerCall, floatingOperations, named, type ServedWindow, studioOperations } from './operations.ts';
 import { PreferenceStore } from './preferences.ts';
-import { AudioLoading } from './rooms/audio-loading.ts';
-import { LibrarySync } from './rooms/library-sync.ts';
-import { RoomEdits } from './rooms/room-edits.ts';
-import { Sharing } from './rooms/sharing.ts';
+import { createRoomServices } from './rooms/room-services.ts';
 import { seed } from './sample-library.ts';
 import { standInShortcuts } from './stand-ins.ts';
 import { FloatingWindow } from './windows/floating-window.ts';
@@ -138,13 +133,10 @@ async function build(app: App, shell: Shell): Promise<void> {
     shell.quit();
   });
 
-  const openRooms = new OpenRooms(connections);
-  const sync = new LibrarySync({ connections, openRooms, push: (state) => mainWindow.sendState(state) });
   const studio = studioOperations({
+    ...createRoomServices({ connections, push: (state) => mainWindow.sendState(state) }),
     shell,
     profileDir,
-    connections,
-    sync,
     mainWindow,
     language,
     preferences,
@@ -152,10 +144,6 @@ async function build(app: App, shell: Shell): Promise<void> {
       setLoginItem: (enabled) => shell.setLoginItem(enabled),
       applyFloating: (wanted) => floatingWindow.apply(wanted),
     },
-    edits: new RoomEdits(connections, sync),
-    sharing: new Sharing(connections, sync),
-    audio: new AudioLoading(connections, sync),
-    unlocking: new RoomUnlocking(connections, openRooms, sync),
     shortcuts: standInShortcuts,
   });
   app.closes.unshift(async () => shell.keys.unregisterAll());

@@ -1,0 +1,129 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type Company, makeFolder, startCompany } from '../testing/pc.ts';
+
+const PASSWORD = 'mật khẩu dài';
+
+/** A company whose first room has a password and one sound, and a PC that opened it. */
+async function setUp(company: Company, folder: string) {
+  const { id } = await company.room();
+  const sound = await company.upload('mot.wav');
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 1, playlist: [sound.id] });
+  const pc = await company.openPc(folder);
+  await pc.sync.state();
+  const { recoveryCode } = await pc.unlocking.setPassword(id, { password: PASSWORD, version: 1 });
+  return { pc, id, sound: sound.id, recoveryCode: recoveryCode ?? '' };
+}
+
+test('a protected room is empty and silent until its password opens it', async (t) => {
+  const company = await startCompany(t);
+  const { id, sound } = await setUp(company, await makeFolder(t));
+  const pc = await company.openPc();
+  const locked = await pc.sync.state();
+  assert.deepEqual([locked.rooms[0]?.locked, locked.rooms[0]?.playlist, locked.assets], [true, [], []]);
+  const closed = /Phòng đang khóa/;
+  await assert.rejects(pc.audio.loadAsset(sound), closed);
+  await assert.rejects(pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'x' }), closed);
+  await assert.rejects(pc.edits.request('POST', '/api/rooms', { name: 'x' }), closed);
+  await assert.rejects(pc.audio.importPaths([], 'effect'), closed);
+  await assert.rejects(pc.unlocking.open(id, 'sai sai sai', { recovery: false }), /Mật khẩu phòng không đúng/);
+
+  assert.deepEqual(await pc.unlocking.open(id, PASSWORD, { recovery: false }), {
+    protected: true,
+    version: 2,
+    unlocked: true,
+    offline: false,
+    hasOfflineVerifier: true,
+    recoveryUsed: false,
+  });
+  assert.deepEqual((await pc.sync.state()).rooms[0]?.playlist, [sound]);
+  assert.ok(await pc.audio.loadAsset(sound));
+  assert.equal((await pc.unlocking.lock(id)).unlocked, false);
+  assert.equal((await pc.sync.state()).rooms[0]?.locked, true);
+  await assert.rejects(pc.audio.loadAsset(sound), closed);
+});
+
+test('a room opened before opens offline, and the server confirms it once it is back', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { id, sound } = await setUp(company, folder);
+
+  const pc = await company.openPc(folder);
+  pc.online = false;
+  assert.equal((await pc.sync.state()).rooms[0]?.locked, true);
+  await assert.rejects(
+    pc.unlocking.open(id, 'sai sai sai', { recovery: false }),
+    /Mật khẩu không đúng hoặc phòng chưa/,
+  );
+  assert.equal((await pc.unlocking.open(id, PASSWORD, { recovery: false })).offline, true);
+  assert.ok(await pc.audio.loadAsset(sound));
+  await assert.rejects(pc.unlocking.setPassword(id, { password: '', version: 2 }));
+
+  pc.online = true;
+  await pc.sync.syncRoom(pc.context);
+  assert.ok(pc.context.roomSessions.get(id)?.token);
+  const other = await company.openPc(folder);
+  other.online = false;
+  await other.unlocking.open(id, PASSWORD, { recovery: false });
+  await pc.unlocking.setPassword(id, { password: 'một mật khẩu khác', version: 2 });
+  other.online = true;
+  await other.sync.syncRoom(other.context);
+  assert.equal((await other.unlocking.info(id)).unlocked, false, 'the password has changed elsewhere');
+  const removed = await pc.unlocking.setPassword(id, { password: '', version: 3 });
+  assert.deepEqual([removed.access.protected, removed.recoveryCode], [false, null]);
+});
+
+test('a recovery code opens the room once, there and here', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { id, recoveryCode } = await setUp(company, folder);
+  const pc = await company.openPc(folder);
+  await pc.sync.state();
+  assert.equal((await pc.unlocking.open(id, recoveryCode, { recovery: true })).recoveryUsed, true);
+  await pc.unlocking.lock(id);
+  await assert.rejects(
+    pc.unlocking.open(id, recoveryCode, { recovery: true }),
+    /Mã khôi phục không đúng hoặc đã được dùng/,
+  );
+  pc.online = false;
+  await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /chưa được lưu trên PC này/);
+});
+
+test('a lock wins over every unlock that was asked for before it', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await setUp(company, await makeFolder(t));
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const cancelled = [1, 2].map(() =>
+    assert.rejects(pc.unlocking.open(id, PASSWORD, { recovery: false }), { message: 'Yêu cầu mở phòng đã được hủy.' }),
+  );
+  await pc.unlocking.lock(id);
+  await Promise.all(cancelled);
+  assert.equal((await pc.unlocking.info(id)).unlocked, false);
+});
+
+test('a sync that began before an unlock does not lock the room again', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await setUp(company, await makeFolder(t));
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const answered = Promise.withResolvers<void>();
+  const { server } = pc.context;
+  t.mock.method(
+    server,
+    'requestBytes',
+    async (...args: Parameters<typeof server.requestBytes>) => {
+      const bytes = await Object.getPrototypeOf(server).requestBytes.apply(server, args);
+      await answered.promise;
+      return bytes;
+    },
+    { times: 1 },
+  );
+  const slow = pc.sync.syncRoom(pc.context);
+  while (!pc.requests.at(-1)?.endsWith('/api/state')) await new Promise(setImmediate);
+  const opening = pc.unlocking.open(id, PASSWORD, { recovery: false });
+  while (!pc.context.roomSessions.has(id)) await new Promise(setImmediate);
+  answered.resolve();
+  await slow;
+  assert.equal((await opening).unlocked, true);
+});

@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { makeFolder, startCompany } from '../testing/pc.ts';
+
+test('a room that is complete here opens at once, with or without the server', async (t) => {
+  const company = await startCompany(t);
+  const room = await company.room();
+  const sound = await company.upload('mot.wav');
+  await company.admin.request('PATCH', `/api/rooms/${room.id}`, { version: 1, playlist: [sound.id] });
+  const folder = await makeFolder(t);
+
+  const pc = await company.openPc(folder);
+  const state = await pc.sync.state();
+  assert.equal(state.offline, false);
+  assert.deepEqual([state.localLibrary.ready, state.localLibrary.roomId], [1, room.id]);
+
+  const later = await company.openPc(folder);
+  later.online = false;
+  const stored = await later.sync.state();
+  assert.deepEqual([stored.offline, stored.rooms[0]?.playlist], [true, [sound.id]]);
+  assert.ok((await later.audio.loadAsset(sound.id)).length > 0);
+  assert.equal(await later.sync.cacheRoom(room.id), 1);
+  await later.sync.state();
+  later.pass(3000);
+  await later.sync.state();
+  assert.equal(later.requests.length, 2, 'one sync by itself, one for cacheRoom');
+});
+
+test('polls that bring nothing new write nothing, fetch no sound and tell the window nothing', async (t) => {
+  const company = await startCompany(t);
+  const room = await company.room();
+  const sound = await company.upload('mot.wav');
+  await company.admin.request('PATCH', `/api/rooms/${room.id}`, { version: 1, playlist: [sound.id] });
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const written = await stat(join(pc.context.directory, 'state.json'));
+  const told = pc.pushed.length;
+  const poll = async () => {
+    await pc.sync.syncRoom(pc.context);
+    await pc.sync.state();
+  };
+
+  pc.requests.length = 0;
+  await poll();
+  assert.deepEqual(new Set(pc.requests), new Set(['GET /api/state']));
+  assert.equal((await stat(join(pc.context.directory, 'state.json'))).ino, written.ino);
+  assert.equal(pc.pushed.length, told);
+
+  pc.online = false;
+  await assert.rejects(poll());
+  assert.equal(pc.pushed.length, told + 1);
+  assert.equal(pc.pushed.at(-1)?.offline, true);
+});
+
+test('whoever asks for a sync that still waits shares it', async (t) => {
+  const company = await startCompany(t);
+  const pc = await company.openPc();
+  await pc.sync.state();
+  pc.requests.length = 0;
+  const first = pc.sync.syncRoom(pc.context);
+  await Promise.resolve();
+  await Promise.all([first, ...[1, 2, 3].map(() => pc.sync.syncRoom(pc.context))]);
+  assert.equal(pc.requests.length, 2);
+});
+
+test('after the open room was deleted another one can be chosen, at once and after a restart', async (t) => {
+  const company = await startCompany(t);
+  const first = await company.room();
+  const { id } = await company.admin.request<{ id: string }>('POST', '/api/rooms', { name: 'Phòng hai' });
+  const folder = await makeFolder(t);
+  const pc = await company.openPc(folder);
+  await pc.sync.state(id);
+  await company.admin.request('DELETE', `/api/rooms/${id}`);
+  await pc.sync.syncRoom(pc.context);
+  assert.equal((await pc.sync.state(first.id)).localLibrary.roomId, first.id);
+  assert.equal(pc.context.roomId, first.id);
+});

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Company, Pc } from '../testing/pc.ts';
+import { startCompany } from '../testing/pc.ts';
+import { shortName } from './sharing.ts';
+
+const uploads = (pc: Pc) => pc.requests.filter((request) => request.startsWith('POST /api/assets')).length;
+
+/** A PC whose room holds one imported sound, on a pad and in the playlist. */
+async function setUp(company: Company) {
+  const { id } = await company.room();
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const { assets } = await pc.audio.importPaths([await company.makeFile('moi.wav')], 'effect');
+  const sound = assets[0]?.id ?? '';
+  const pads = [{ id: 'nut', label: 'Nút', assetId: sound, shortcut: '' }];
+  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 1, pads, playlist: [sound] });
+  return { pc, id, sound };
+}
+
+test('a shared room carries its new sounds once, and is then the same here and there', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id, sound } = await setUp(company);
+  await pc.sharing.publishRoom(id);
+  const room = await company.room();
+  assert.equal(uploads(pc), 1);
+  assert.deepEqual(room.playlist, [room.pads[0]?.assetId]);
+  assert.notEqual(room.playlist[0], sound);
+
+  const state = await pc.sync.state();
+  assert.deepEqual([state.rooms[0]?.localOnly, state.rooms[0]?.version], [undefined, 2]);
+  assert.ok(state.assets.some((asset) => asset.id === sound && asset.local));
+  await assert.rejects(pc.sharing.publishRoom(id), /Phòng chưa có thay đổi cục bộ/);
+  assert.equal((await pc.sharing.shareAsset(sound)).id, room.playlist[0]);
+  assert.equal(uploads(pc), 1);
+});
+
+test('a share whose answer was lost is recognised by the next one', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id } = await setUp(company);
+  pc.loses = /^PATCH/;
+  await assert.rejects(pc.sharing.publishRoom(id));
+  assert.equal((await company.room()).version, 2);
+  pc.loses = null;
+  assert.equal((await pc.sharing.publishRoom(id)).version, 2);
+  assert.equal((await pc.sync.state()).rooms[0]?.localOnly, undefined);
+});
+
+test("another PC's change is never overwritten; the MC can take it and drop the own ones", async (t) => {
+  const company = await startCompany(t);
+  const { pc, id } = await setUp(company);
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Tên từ máy khác' });
+  for (let attempt = 0; attempt < 2; attempt++) {
+    await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+  }
+  assert.equal((await pc.sync.state()).rooms[0]?.pads.length, 1);
+
+  const state = await pc.sharing.discardRoomChanges(id);
+  assert.deepEqual([state.rooms[0]?.name, state.rooms[0]?.pads], ['Tên từ máy khác', []]);
+  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'Tên của máy này' });
+  assert.equal((await pc.sharing.publishRoom(id)).version, 3);
+});
+
+test('a share that the PC could not read back is finished later', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id } = await setUp(company);
+  pc.loses = /content$/;
+  await assert.rejects(pc.sharing.publishRoom(id), /Đã chia sẻ lên máy chủ nhưng chưa hoàn tất/);
+  assert.equal((await pc.sync.state()).rooms[0]?.localOnly, true);
+  pc.loses = null;
+  await pc.sharing.publishRoom(id);
+  assert.equal((await pc.sync.state()).rooms[0]?.localOnly, undefined);
+  assert.equal(uploads(pc), 1);
+});
+
+test('a sound that the server dropped meanwhile is sent again', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const sound = await company.upload('cu.wav');
+  const pc = await company.openPc();
+  await pc.sync.state();
+  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 1, playlist: [sound.id] });
+  await company.admin.request('DELETE', `/api/assets/${sound.id}`);
+  await pc.sharing.publishRoom(id);
+  const [shared] = (await company.state()).assets;
+  assert.equal(shared?.name, 'cu.wav');
+  assert.deepEqual((await company.room()).playlist, [shared?.id]);
+});
+
+test('names are cut to what the server takes', () => {
+  assert.equal(shortName('ngắn.wav'), 'ngắn.wav');
+  const long = shortName(`${'a'.repeat(155)}😀${'b'.repeat(99)}.flac`);
+  assert.ok(long.length <= 160 && long.isWellFormed() && long.endsWith('.flac'));
+});
