@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict';
+import { lstat, readFile, symlink, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
+import { connect } from './connect.ts';
+import { ConnectionFile } from './connection-file.ts';
+import { ServerClient } from './server-client.ts';
+
+test('settings keep what other versions wrote, and the token only encrypted', async (t) => {
+  const folder = await makeFolder(t);
+  const path = join(folder, 'connection.json');
+  await writeFile(path, JSON.stringify({ mode: 'company', serverUrl: 'http://may-chu', theme: 'tối' }));
+  const file = new ConnectionFile(folder, testSecrets);
+  const { config } = await file.read();
+  await file.save({ ...config, roomId: 'mot' }, TOKEN);
+  assert.doesNotMatch(await readFile(path, 'utf8'), new RegExp(TOKEN));
+  const later = await new ConnectionFile(folder, testSecrets).read();
+  assert.deepEqual([later.token, later.config.theme, later.config.roomId], [TOKEN, 'tối', 'mot']);
+
+  const broken = { ...testSecrets, decrypt: () => assert.fail('no key') };
+  const other = new ConnectionFile(folder, broken);
+  const stored = await other.read();
+  assert.equal(stored.token, '');
+  await other.save(stored.config, stored.token);
+  assert.equal((await new ConnectionFile(folder, testSecrets).read()).token, TOKEN);
+
+  await writeFile(path, '{');
+  await assert.rejects(new ConnectionFile(folder, testSecrets).read(), SyntaxError);
+});
+
+test('settings that could not be read are replaced only by a new choice of server', async (t) => {
+  const folder = await makeFolder(t);
+  const path = join(folder, 'connection.json');
+  await symlink('connection.json', path); // leads to itself: reading it fails
+  const file = new ConnectionFile(folder, testSecrets);
+  assert.deepEqual(await file.read(), { config: {}, token: '' });
+  await file.save({ mode: 'local' }, TOKEN);
+  assert.ok((await lstat(path)).isSymbolicLink());
+  await file.save({ mode: 'company' }, TOKEN, { isNew: true });
+  assert.match(await readFile(path, 'utf8'), /"company"/);
+});
+
+test('each refusal of a server has its sentence', async () => {
+  const cases: [route: string, status: number, body: string, message: string][] = [
+    ['/api/state', 423, '{}', 'Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.'],
+    ['/api/rooms/a/unlock', 403, '{}', 'Mật khẩu phòng không đúng.'],
+    ['/api/rooms/a/recover', 403, '{}', 'Mã khôi phục không đúng hoặc đã được dùng.'],
+    ['/api/rooms/a/unlock', 429, '{}', 'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.'],
+    ['/api/assets?name=a', 429, '{"error":"Too many uploads."}', 'Too many uploads.'],
+    ['/api/state', 401, '', 'Khóa kết nối không đúng.'],
+    [
+      '/api/rooms/a',
+      409,
+      '{"error":"Room changed on another computer."}',
+      'Cấu hình máy chủ đã thay đổi. Bản lưu trên PC vẫn được giữ; đối chiếu trước khi chia sẻ lại.',
+    ],
+    ['/api/rooms/a', 409, '{"error":"The final room cannot be deleted."}', 'The final room cannot be deleted.'],
+    ['/api/state', 500, '{}', 'Lỗi 500'],
+    ['/api/state', 502, '<html>', 'Máy chủ trả lỗi 502'],
+  ];
+  for (const [route, status, body, message] of cases) {
+    const server = new ServerClient({
+      serverUrl: 'http://may-chu',
+      token: TOKEN,
+      fetch: async () => new Response(body, { status }),
+    });
+    await assert.rejects(server.request('POST', route), { status, message });
+  }
+  const silent = { serverUrl: 'http://may-chu', fetch: async () => assert.fail('nothing may be sent') };
+  await assert.rejects(
+    new ServerClient({ ...silent, token: TOKEN }).request('GET', '/api/admin/rooms'),
+    /Yêu cầu không hợp lệ/,
+  );
+  await assert.rejects(new ServerClient({ ...silent, token: '' }).request('GET', '/api/state'), /Chưa có khóa máy chủ/);
+});
+
+test('the app moves to another server only when its library arrives', async (t) => {
+  const [home, company] = [await startCompany(t), await startCompany(t)];
+  const profileDir = await makeFolder(t);
+  const pc = await home.openPc(profileDir);
+  await pc.sync.state();
+  const parts = { ...pc, profileDir };
+  const refused: [serverUrl: unknown, token: unknown, message: RegExp][] = [
+    [company.url, 'x'.repeat(23), /Nhập địa chỉ máy chủ và khóa/],
+    [company.url, `${TOKEN} x`, /Nhập địa chỉ máy chủ và khóa/],
+    [`${company.url}/api`, TOKEN, /Dùng địa chỉ gốc/],
+    [company.url.replace('//', '//ai@'), TOKEN, /Dùng địa chỉ gốc/],
+    [company.url, `${TOKEN}x`, /Khóa kết nối không đúng/],
+  ];
+  for (const [serverUrl, token, message] of refused) {
+    await assert.rejects(connect(parts, { serverUrl, token }), message);
+    assert.equal(pc.connections.current, pc.context);
+  }
+
+  const state = await connect(parts, { serverUrl: `${company.url}/`, token: TOKEN });
+  assert.equal(state.rooms[0]?.id, (await company.room()).id);
+  assert.equal(pc.connections.summary().serverUrl, company.url);
+  await assert.rejects(async () => pc.connections.assertCurrent(pc.context), /Máy chủ đã thay đổi trong lúc xử lý/);
+  const saved = await new ConnectionFile(profileDir, testSecrets).read();
+  assert.deepEqual([saved.config.serverUrl, saved.config.roomId], [company.url, state.rooms[0]?.id]);
+});
