@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict';
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { readdir, rm, symlink, truncate } from 'node:fs/promises';
+import { get } from 'node:http';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Asset } from '../common/library.ts';
 import { parseRange } from './audio-routes.ts';
 import { TOKEN, testServer, WAV } from './test-server.ts';
@@ -67,32 +70,46 @@ test('four uploads run at once; one that breaks off makes room and leaves nothin
 test('a file is served whole or in part', async (t) => {
   const { server, dataDir, client } = await testServer(t);
   const { id } = await client.upload('a.wav');
-  const get = (range?: string, method = 'GET') =>
+  const fetchPart = (range?: string, method = 'GET') =>
     fetch(`${server.url}/api/assets/${id}/content`, {
       method,
       headers: { Authorization: `Bearer ${TOKEN}`, ...(range && { Range: range }) },
     });
 
-  const whole = await get();
+  const whole = await fetchPart();
   assert.deepEqual([whole.status, whole.headers.get('ETag')], [200, `"${id}"`]);
   assert.deepEqual(Buffer.from(await whole.arrayBuffer()), WAV);
-  const part = await get('bytes=8-11');
+  const part = await fetchPart('bytes=8-11');
   assert.deepEqual([part.status, part.headers.get('Content-Range')], [206, 'bytes 8-11/300']);
   assert.equal(await part.text(), 'WAVE');
-  const head = await get('bytes=-500', 'HEAD');
+  const head = await fetchPart('bytes=-500', 'HEAD');
   assert.deepEqual([head.status, head.headers.get('Content-Length'), await head.text()], [206, '300', '']);
-  const beyond = await get('bytes=500-');
+  const beyond = await fetchPart('bytes=500-');
   assert.deepEqual([beyond.status, beyond.headers.get('Content-Range')], [416, 'bytes */300']);
   assert.notEqual(beyond.headers.get('Connection'), 'close');
 
   const file = join(dataDir, 'media', `${id}.wav`);
   await truncate(file, 200);
   const log = t.mock.method(console, 'error', () => undefined);
-  assert.equal((await get()).status, 500);
+  assert.equal((await fetchPart()).status, 500);
   assert.match(String(log.mock.calls[0]?.arguments[0]), /Audio file size changed on disk/);
   await rm(file);
   await symlink('/etc/hostname', file);
-  assert.equal((await get()).status, 404);
+  assert.equal((await fetchPart()).status, 404);
+});
+
+test('a long file arrives as it is, however slowly it is read', async (t) => {
+  const { server, client } = await testServer(t);
+  const bytes = Buffer.concat([WAV, randomBytes(9 * 1024 * 1024 + 7)]);
+  const { id } = await client.upload('long.wav', bytes);
+  const headers = { Authorization: `Bearer ${TOKEN}`, Range: 'bytes=5-' };
+  const [response] = await once(get(`${server.url}/api/assets/${id}/content`, { headers }), 'response');
+  const received: Buffer[] = [];
+  for await (const chunk of response) {
+    received.push(chunk);
+    if (received.length % 8 === 0) await wait(5);
+  }
+  assert.ok(Buffer.concat(received).equals(bytes.subarray(5)));
 });
 
 test('only what one range header can name is served', () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream } from 'node:fs';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { createWriteStream } from 'node:fs';
+import { type FileHandle, lstat, mkdir, open, readdir, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
@@ -70,8 +70,13 @@ export class MediaFolder {
   }
 
   /** Sends the bytes from `first` to `last`, both included. */
-  send(asset: StoredAsset, { first, last }: { first: number; last: number }, to: Writable): Promise<void> {
-    return pipeline(createReadStream(this.#path(asset), { start: first, end: last, highWaterMark: PIECE }), to);
+  async send(asset: StoredAsset, { first, last }: { first: number; last: number }, to: Writable): Promise<void> {
+    const file = await open(this.#path(asset));
+    try {
+      await pipeline(piecesOf(file, first, last + 1), to);
+    } finally {
+      await file.close();
+    }
   }
 
   /** Removes a file that the library no longer lists. One that can't be removed does no harm. */
@@ -106,5 +111,29 @@ async function* received(request: IncomingMessage): AsyncIterable<Buffer> {
     yield* chunksOf(request);
   } catch {
     fail(400, 'Upload was interrupted.');
+  }
+}
+
+/**
+ * Reads a part of a file, the next piece while the one before it is being sent. Both buffers are used again and again: a
+ * piece holds until the piece after the next is asked for.
+ */
+async function* piecesOf(file: FileHandle, start: number, end: number): AsyncIterable<Uint8Array> {
+  const size = Math.min(PIECE, end - start);
+  let [buffer, other] = [Buffer.allocUnsafeSlow(size), Buffer.allocUnsafeSlow(size)];
+  const read = (position: number) => file.read(buffer, 0, Math.min(size, end - position), position);
+  let reading = read(start);
+  try {
+    for (let position = start; position < end; ) {
+      const { bytesRead, buffer: piece } = await reading;
+      if (bytesRead === 0) throw new Error('Audio file size changed on disk. Restore a backup.');
+      position += bytesRead;
+      [buffer, other] = [other, buffer];
+      if (position < end) reading = read(position);
+      yield piece.subarray(0, bytesRead);
+    }
+  } finally {
+    // A client that leaves leaves a read behind, whose failure is nobody's.
+    await reading.catch(() => undefined);
   }
 }

@@ -1,0 +1,157 @@
+import { once } from 'node:events';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { Agent, createServer, get, type OutgoingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { monitorEventLoopDelay, performance } from 'node:perf_hooks';
+import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
+import type { PublicRoom } from '../common/library.ts';
+import { makeRoom } from '../common/room-rules.ts';
+import { startServer } from './start-server.ts';
+import { newFolder, TestClient, TOKEN } from './test-server.ts';
+
+// Each server runs in a thread of its own, so that the client's work doesn't count as the server's.
+
+const FILE_BYTES = 100 * 1024 * 1024;
+const agent = new Agent({ keepAlive: true });
+
+if (isMainThread) await measure();
+else if (workerData.dataDir) await serveLibrary(workerData.dataDir);
+else serveBytes(workerData.bytes);
+
+async function measure(): Promise<void> {
+  const dataDir = await newFolder();
+  await writeLibrary(dataDir);
+  const library = new Worker(import.meta.filename, { workerData: { dataDir } });
+  try {
+    const url = await addressOf(library);
+    const headers = { Authorization: `Bearer ${TOKEN}` };
+
+    const stateBytes = await receive(`${url}/api/state`, headers);
+    const state = await compare(`${url}/api/state`, headers, stateBytes, 150);
+    console.log(`library state of ${(stateBytes / 1e6).toFixed(0)} MB: ${state}`);
+
+    const range = { ...headers, Range: 'bytes=0-' };
+    const file = await compare(`${url}/api/assets/large/content`, range, FILE_BYTES, 40);
+    console.log(`download of 100 MiB by range: ${file}`);
+
+    console.log(`one changed pad blocks the process for ${await blockedByChange(library, url)} ms (aim: under 50)`);
+  } finally {
+    await library.terminate();
+    await rm(dataDir, { recursive: true });
+  }
+}
+
+/** The requests per second of an address beside those of a bare server that sends as many bytes from memory. */
+async function compare(url: string, headers: OutgoingHttpHeaders, bytes: number, count: number): Promise<string> {
+  const bare = new Worker(import.meta.filename, { workerData: { bytes } });
+  const bareUrl = await addressOf(bare);
+  const timeMs = { ours: 0, bare: 0 };
+  // In turns, so that whatever else the machine does slows both alike.
+  for (let done = -2; done < count; done += 1) {
+    const start = performance.now();
+    await receive(url, headers);
+    const middle = performance.now();
+    await receive(bareUrl, {});
+    if (done < 0) continue;
+    timeMs.ours += middle - start;
+    timeMs.bare += performance.now() - middle;
+  }
+  await bare.terminate();
+  const perSecond = (ms: number) => ((count * 1000) / ms).toFixed(1);
+  const share = ((100 * timeMs.bare) / timeMs.ours).toFixed(0);
+  return `${perSecond(timeMs.ours)} a second, a bare server ${perSecond(timeMs.bare)}: ${share} % (aim: 80 %)`;
+}
+
+async function receive(url: string, headers: OutgoingHttpHeaders): Promise<number> {
+  const [response] = await once(get(url, { agent, headers }), 'response');
+  let bytes = 0;
+  response.on('data', (chunk: Buffer) => {
+    bytes += chunk.length;
+  });
+  await once(response, 'end');
+  return bytes;
+}
+
+async function blockedByChange(library: Worker, url: string): Promise<string> {
+  const client = new TestClient({ url });
+  const room = (await client.state()).rooms[50];
+  if (!room) throw new Error('The library has no rooms.');
+  const longest: number[] = [];
+  for (let { version } = room; version < 12; version += 1) {
+    const pads = room.pads.map((pad, index) => (index === 3 ? { ...pad, volume: version / 10 } : pad));
+    library.postMessage('start');
+    await once(library, 'message');
+    await client.request<PublicRoom>('PATCH', `/api/rooms/${room.id}`, { version, pads });
+    library.postMessage('stop');
+    longest.push((await once(library, 'message'))[0]);
+  }
+  return Math.max(...longest.slice(2)).toFixed(0);
+}
+
+async function addressOf(worker: Worker): Promise<string> {
+  return (await once(worker, 'message'))[0];
+}
+
+async function serveLibrary(dataDir: string): Promise<void> {
+  const { url } = await startServer({ dataDir, token: TOKEN });
+  const delay = monitorEventLoopDelay({ resolution: 1 });
+  parentPort?.on('message', (order: 'start' | 'stop') => {
+    if (order === 'start') {
+      delay.reset();
+      delay.enable();
+    } else {
+      delay.disable();
+    }
+    parentPort?.postMessage(delay.max / 1e6);
+  });
+  parentPort?.postMessage(url);
+}
+
+function serveBytes(count: number): void {
+  const bytes = Buffer.alloc(count, 'x');
+  const server = createServer((_, response) => response.end(bytes));
+  server.listen(0, '127.0.0.1', () => {
+    parentPort?.postMessage(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  });
+}
+
+/** A hundred rooms of 300 KB, each with its Dancers' lists, and a file of 100 MiB. */
+async function writeLibrary(dataDir: string): Promise<void> {
+  const asset = (id: string, size: number) => ({
+    id,
+    name: `${id}.wav`,
+    category: 'music',
+    size,
+    mime: 'audio/wav',
+    extension: '.wav',
+    createdAt: new Date().toISOString(),
+  });
+  const assets = [asset('large', FILE_BYTES), ...Array.from({ length: 3000 }, (_, index) => asset(`s${index}`, 300))];
+  const rooms = Array.from({ length: 100 }, (_, number) => {
+    const track = (index: number) => ({
+      id: `t${index}`,
+      label: `Bài hát số ${index} của phòng`,
+      assetId: `s${(number * 30 + index) % 3000}`,
+      shortcut: '',
+      volume: 1,
+      playback: { playbackRate: 1, trimStart: 0, trimEnd: 15, fadeInMs: 200 },
+    });
+    const dancers = Array.from({ length: 8 }, (_, index) => ({
+      id: `d${index}`,
+      name: `Dancer ${index}`,
+      color: '#aa3377',
+      avatar: `data:image/png;base64,iVBORw0KGgoA${'A'.repeat(7988)}`,
+      lists: { s15: Array.from({ length: 140 }, (_, track_) => track(index * 140 + track_)) },
+    }));
+    const pads = Array.from({ length: 40 }, (_, index) => ({
+      id: `p${index}`,
+      label: `Tiếng ${index}`,
+      assetId: 's1',
+    }));
+    return { ...makeRoom(`Phòng ${number}`), dancers, pads };
+  });
+  await mkdir(join(dataDir, 'media'));
+  await writeFile(join(dataDir, 'media', 'large.wav'), Buffer.alloc(FILE_BYTES, 'RIFF'));
+  await writeFile(join(dataDir, 'state.json'), JSON.stringify({ rooms, assets, revision: 1 }));
+}
