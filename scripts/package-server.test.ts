@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { test } from 'node:test';
+import { packageServer } from './package-server.ts';
+
+test('the portable server runs from its own folder alone', async (t) => {
+  const folder = await mkdtemp(join(tmpdir(), 'portable-server-'));
+  t.after(() => rm(folder, { recursive: true }));
+  await packageServer(folder);
+  assert.match(await readFile(join(folder, 'Start-Server.cmd'), 'utf8'), /^@echo off\r\n/);
+
+  const child = spawn(process.execPath, ['launcher.js'], {
+    cwd: folder,
+    env: { HOST: '127.0.0.1', PORT: '0' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  t.after(() => child.kill('SIGKILL'));
+  let address = '';
+  for await (const line of createInterface(child.stdout)) {
+    address ||= /^ {2}(http:.*)/.exec(line)?.[1] ?? '';
+    if (line.includes('Ctrl+C')) break;
+  }
+  for (const path of ['/admin', '/admin.js', '/api/health']) {
+    assert.equal((await fetch(address + path)).status, 200, path);
+  }
+  assert.ok(await readFile(join(folder, 'data', 'state.json')));
+  child.kill('SIGTERM');
+  await once(child, 'exit');
+});
