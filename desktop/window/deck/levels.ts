@@ -1,0 +1,58 @@
+import type { RoomSettings } from '../../../common/room.ts';
+import type { Area, Desk } from '../desk.ts';
+import { byId } from '../kit/by-id.ts';
+import { setSlider } from '../kit/controls.ts';
+import { createWatch } from '../kit/watch.ts';
+
+/** A manual duck's speed of 1 fades in this time. */
+const DUCK_MS = 200;
+
+/** Carries the levels of the room and of this PC to the engine. */
+export function createLevels({ engine, state, settings, saveSettings }: Desk): Area & {
+  /** `room`: mixer settings that aren't saved yet. */
+  apply(room?: RoomSettings): void;
+} {
+  const master = byId('master-volume', HTMLInputElement);
+  const masterValue = byId('master-value');
+  const isOther = createWatch();
+
+  master.addEventListener('input', () => {
+    settings.masterVolume = master.valueAsNumber;
+    saveSettings();
+    showMaster();
+    apply();
+  });
+  showMaster();
+
+  function showMaster(): void {
+    setSlider(master, settings.masterVolume);
+    masterValue.textContent = `${Math.round(settings.masterVolume)}%`;
+  }
+
+  function apply(room = state.openRoom()?.settings): void {
+    if (!room) return;
+    const { manualDuck, masterVolume, duckEnabled } = settings;
+    engine.setEffectsVolume((room.effectsVolume * masterVolume) / 100);
+    engine.setMusicVolume((room.musicVolume * masterVolume) / 100);
+    engine.setDuckSettings({
+      duckLevel: room.duckLevel,
+      threshold: room.threshold,
+      attackMs: 100,
+      releaseMs: room.releaseMs,
+      manualTarget: manualDuck.target,
+      manualLevel: manualDuck.level,
+      manualAttackMs: manualDuck.speed * DUCK_MS,
+      manualReleaseMs: manualDuck.speed * DUCK_MS,
+      duckOnEffects: manualDuck.onEffects,
+      effectDuckLevel: manualDuck.effectLevel,
+    });
+    engine.setDucking(duckEnabled);
+  }
+
+  return {
+    apply,
+    draw: (room) => {
+      if (isOther(room?.settings)) apply();
+    },
+  };
+}

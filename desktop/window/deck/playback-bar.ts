@@ -1,0 +1,89 @@
+import { tr } from '../../../common/i18n.ts';
+import type { ActionId } from '../../../common/shortcut-settings.ts';
+import type { AudioStatus } from '../../audio/audio-engine.ts';
+import type { Area, Desk } from '../desk.ts';
+import { byId } from '../kit/by-id.ts';
+import { setSlider } from '../kit/controls.ts';
+import { setIcon, setName, setText } from '../kit/elements.ts';
+import { formatTime } from '../kit/format.ts';
+import { musicState } from './music-state.ts';
+import { createNowPlaying } from './now-playing.ts';
+import type { Transport } from './transport.ts';
+import type { TransportButtons } from './transport-buttons.ts';
+
+const STATE_TEXTS = { stopped: 'Sẵn sàng', loading: 'Đang tải', playing: 'Đang phát', paused: 'Tạm dừng' };
+
+/** The bar along the foot of the window: what plays, where it stands, and the buttons that work on it. */
+export function createPlaybackBar(
+  { engine, state, settings, act }: Desk,
+  { transport, buttons, run }: { transport: Transport; buttons: TransportButtons; run: (id: ActionId) => unknown },
+): Area {
+  const progress = byId('music-progress', HTMLInputElement);
+  const loop = byId('music-loop', HTMLInputElement);
+  const playButton = byId('music-play');
+  const time = byId('music-time');
+  const stateText = byId('music-state');
+  const showNowPlaying = createNowPlaying({ state, transport, loops: () => loop.checked });
+  /** The MC drags the seek bar: it must not jump under the hand. */
+  let seeking = false;
+
+  playButton.addEventListener('click', () => act(() => buttons.play()));
+  byId('music-next').addEventListener('click', () => act(() => buttons.step(1)));
+  byId('music-prev').addEventListener('click', () => act(() => buttons.step(-1)));
+  byId('stop-all').addEventListener('click', () => act(() => run('__stop_all')));
+  progress.addEventListener('input', () => {
+    seeking = true;
+  });
+  progress.addEventListener('change', () => {
+    seeking = false;
+    const position = (progress.valueAsNumber / 1000) * follow(engine.status).duration;
+    if (transport.target === 'effects') engine.seekEffects(position);
+    else engine.seekMusic(position);
+  });
+
+  function follow(status: AudioStatus): { duration: number } {
+    const shown = state.roomLocked() ? silent(status) : status;
+    const [playing, position, duration] =
+      transport.target === 'effects'
+        ? ([shown.effectState, shown.effectCurrentTime, shown.effectDuration] as const)
+        : ([musicState(shown), shown.currentTime, shown.duration] as const);
+    setText(time, `${formatTime(position)} / ${formatTime(duration)}`);
+    setText(stateText, tr(STATE_TEXTS[playing]));
+    if (playButton.dataset.state !== playing) {
+      playButton.dataset.state = playing;
+      playButton.ariaBusy = String(playing === 'loading');
+      setIcon(playButton, playing === 'playing' ? 'pause' : 'play');
+      setName(playButton, tr(playing === 'playing' ? 'Tạm dừng' : 'Phát'));
+    }
+    if (!seeking) setSlider(progress, duration > 0 ? (position / duration) * 1000 : 0);
+    showNowPlaying(shown);
+    return { duration };
+  }
+
+  return {
+    follow,
+    draw: () => follow(engine.status),
+    commands: {
+      __stop_all: () => engine.stopAll(),
+      __effects_toggle: () => {
+        transport.target = 'effects';
+        return settings.effectsBehavior === 'stop' ? engine.stopEffects() : engine.toggleEffectsPause();
+      },
+      __manual_duck: () => engine.setManualDucking(!engine.status.manualDucking),
+    },
+  };
+}
+
+/** What a locked room shows, whatever the engine reports. */
+function silent(status: AudioStatus): AudioStatus {
+  return {
+    ...status,
+    musicAssetId: null,
+    musicState: 'stopped',
+    currentTime: 0,
+    duration: 0,
+    effectState: 'stopped',
+    effectCurrentTime: 0,
+    effectDuration: 0,
+  };
+}

@@ -1,0 +1,106 @@
+import type { ShownRoom } from '../../../common/bridge.ts';
+import { tr } from '../../../common/i18n.ts';
+import type { Room } from '../../../common/room.ts';
+import type { Area, Desk } from '../desk.ts';
+import { byId } from '../kit/by-id.ts';
+import { drawList } from '../kit/draw-list.ts';
+import { badge, btn, el } from '../kit/elements.ts';
+
+export interface RoomsLinks {
+  flushSettings(): Promise<void>;
+  /** Opens the room, or asks for the password of the one that is open and locked. */
+  openRoom(id: string): Promise<void>;
+  refresh(): Promise<void>;
+}
+
+/** The rooms that the MC can open, adding one, and sharing the open one. */
+export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLinks): Area {
+  const roomsDialog = byId('rooms-dialog', HTMLDialogElement);
+  const list = byId('rooms');
+  const addDialog = byId('room-dialog', HTMLDialogElement);
+  const form = byId('room-form', HTMLFormElement);
+  const newName = byId('room-new-name', HTMLInputElement);
+  const profileButton = byId('room-profile-open', HTMLButtonElement);
+
+  for (const id of ['rooms-trigger', 'choose-room']) {
+    byId(id).addEventListener('click', () => roomsDialog.showModal());
+  }
+  list.addEventListener('click', ({ target }) => {
+    const id = target instanceof Element ? target.closest<HTMLElement>('[data-room]')?.dataset.room : undefined;
+    if (!id) return;
+    roomsDialog.close();
+    void act(() => links.openRoom(id));
+  });
+  byId('add-room').addEventListener('click', () => {
+    if (state.data.offline) {
+      toast('Cần kết nối để tạo phòng.', true);
+      return;
+    }
+    form.reset();
+    addDialog.showModal();
+  });
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    void act(() => addRoom(newName.value.trim()));
+  });
+  busyWhile('publish-room', async () => {
+    const { id } = state.requireRoom();
+    await links.flushSettings();
+    await studio.publishRoom(id);
+    await links.refresh();
+    toast(tr('Đã chia sẻ cấu hình phòng lên máy chủ.'));
+  });
+  busyWhile('cache-room', async () => {
+    const count = await studio.cacheRoom(state.requireRoom().id);
+    toast(tr('Đã lưu {0} âm thanh của phòng trên máy này.', [count]));
+  });
+
+  async function addRoom(name: string): Promise<void> {
+    state.online();
+    await links.flushSettings();
+    const room = await studio.api<Room>('POST', '/api/rooms', { name });
+    addDialog.close();
+    roomsDialog.close();
+    await links.openRoom(room.id);
+    toast(tr('Đã tạo phòng.'));
+  }
+
+  /** Runs a button's long work, with the button out of reach meanwhile. */
+  function busyWhile(id: string, work: () => Promise<void>): void {
+    const button = byId(id, HTMLButtonElement);
+    button.addEventListener('click', async () => {
+      if (button.ariaBusy) return;
+      button.ariaBusy = 'true';
+      await act(work);
+      button.ariaBusy = null;
+    });
+  }
+
+  return {
+    draw: () => {
+      profileButton.disabled = state.roomLocked();
+      drawList(
+        list,
+        state.data.rooms.map((room) => {
+          const isOpen = room.id === state.selectedRoomId;
+          const mark = roomMark(room);
+          return { key: room.id, from: [room.name, mark, isOpen], make: () => roomButton(room, mark, isOpen) };
+        }),
+      );
+    },
+  };
+}
+
+function roomMark(room: ShownRoom): string {
+  if (room.locked) return tr('Khóa');
+  return room.access.protected ? tr('Có mật khẩu') : '';
+}
+
+function roomButton(room: ShownRoom, mark: string, isOpen: boolean): HTMLElement {
+  const button = btn('', isOpen ? 'room-choice active' : 'room-choice');
+  button.dataset.room = room.id;
+  button.ariaCurrent = isOpen ? 'true' : null;
+  button.append(el('span', 'cut', room.name));
+  if (mark) button.append(badge(mark));
+  return button;
+}

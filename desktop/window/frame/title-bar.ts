@@ -1,0 +1,46 @@
+import { tr } from '../../../common/i18n.ts';
+import type { Area, Desk } from '../desk.ts';
+import { byId } from '../kit/by-id.ts';
+import { setText } from '../kit/elements.ts';
+import type { WindowState } from '../state/window-state.ts';
+
+/** The open room's name, how the library is doing, and the window's own buttons. */
+export function createTitleBar(
+  { studio, state, act }: Desk,
+  { beforeClose }: { beforeClose: () => Promise<unknown> },
+): Area {
+  const name = byId('room-name');
+  const connection = byId('connection-state');
+  const lamp = byId('connection-lamp');
+  const banner = byId('offline-banner');
+  const cacheButton = byId('cache-room');
+  const cacheLabel = byId('cache-label');
+
+  byId('window-min').addEventListener('click', () => act(() => studio.windowControl('min')));
+  byId('window-max').addEventListener('click', () => act(() => studio.windowControl('max')));
+  byId('window-close').addEventListener('click', async () => {
+    // Whatever can't be saved any more: × closes.
+    await act(beforeClose);
+    await act(() => studio.windowControl('close'));
+  });
+
+  return {
+    commands: { __window_toggle: () => studio.windowControl('toggle') },
+    draw: () => {
+      const { offline, localLibrary } = state.data;
+      setText(name, state.room()?.name ?? tr('Phòng live'));
+      setText(connection, tr(connectionText(state)));
+      lamp.classList.toggle('waits', offline || !state.reached);
+      banner.hidden = !offline || state.roomLocked();
+      const { complete, directory, ready, total } = localLibrary;
+      setText(cacheLabel, tr(complete ? 'Đã lưu PC' : 'Lưu vào PC'));
+      cacheButton.title = tr('{0} · {1}/{2} âm', [directory, ready, total]);
+    },
+  };
+}
+
+function connectionText({ reached, data, config }: WindowState): string {
+  if (!reached) return 'Chưa kết nối';
+  if (data.offline) return 'Ngoại tuyến';
+  return config?.mode === 'local' ? 'Trên PC' : 'Đã kết nối';
+}

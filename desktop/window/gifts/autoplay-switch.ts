@@ -1,0 +1,36 @@
+import { tr } from '../../../common/i18n.ts';
+import type { Area } from '../desk.ts';
+import { byId } from '../kit/by-id.ts';
+import type { Toast } from '../kit/notices.ts';
+import { AUTOPLAY_KEY, type LivePanel } from '../panel/live-panel.ts';
+
+/** The switch that lets gifts play music by themselves. The live pages show the same setting. */
+export function createAutoplaySwitch({
+  live,
+  storage,
+  toast,
+}: {
+  live: Pick<LivePanel, 'autoplay' | 'refreshIfVisible'>;
+  storage: Storage;
+  toast: Toast;
+}): Area {
+  const box = byId('gift-autoplay', HTMLInputElement);
+  box.addEventListener('change', () => {
+    try {
+      storage.setItem(AUTOPLAY_KEY, box.checked ? '1' : '0');
+    } catch {
+      // A full page storage costs only the memory of the choice.
+    }
+    toast(
+      tr(
+        box.checked ? 'Đã bật tự phát nhạc theo quà.' : 'Đã tắt tự phát nhạc theo quà. Quà vẫn tính điểm bình thường.',
+      ),
+    );
+    void live.refreshIfVisible();
+  });
+  return {
+    draw: () => {
+      box.checked = live.autoplay();
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import type { Studio } from '../../common/bridge.ts';
+import { setLocale } from '../../common/i18n.ts';
+import { localizeStatic } from '../../common/page/localize-static.ts';
+import { applyPlaybackMotion } from './deck/playback-motion.ts';
+import { byId } from './kit/by-id.ts';
+import { errorMessage, showNotice } from './kit/notices.ts';
+
+declare const studio: Studio;
+
+async function start(): Promise<boolean> {
+  const [language, version, preferences] = await Promise.all([
+    studio.getLanguage(),
+    studio.getVersion(),
+    studio.getPreferences(),
+  ]);
+  applyPlaybackMotion(preferences.playbackMotion);
+  setLocale(language);
+  localizeStatic(document);
+  for (const place of document.querySelectorAll('[data-app-version]')) place.textContent = version;
+  // Only now: some of its texts are translated when it loads.
+  const { startWindow } = await import('./controller.ts');
+  return startWindow(studio);
+}
+
+start().then(
+  (opened) => {
+    document.body.dataset.ready = opened ? 'true' : 'error';
+  },
+  (error: unknown) => {
+    document.body.dataset.ready = 'error';
+    console.error(error);
+    showNotice(byId('toast'), errorMessage(error), true);
+  },
+);

@@ -1,0 +1,123 @@
+import { btn, el } from './elements.ts';
+
+type Choice = string | number | boolean;
+type Options<Value extends Choice> = readonly (readonly [value: Value, label: string])[];
+
+export function field(label: string, control: HTMLElement, hint?: string): HTMLLabelElement {
+  const box = el('label', 'st-field');
+  box.append(el('span', 'st-field-label', label), control);
+  if (hint) box.append(el('small', 'st-field-hint', hint));
+  return box;
+}
+
+/** A value that no option has leaves nothing chosen. */
+export function select(options: Options<Choice>, value?: Choice | null): HTMLSelectElement {
+  const list = el('select', 'st-select');
+  list.append(...options.map(([option, label]) => new Option(label, String(option))));
+  if (value !== undefined && value !== null) list.value = String(value);
+  return list;
+}
+
+export function input(
+  type: string,
+  value?: string | number | null,
+  attributes: Readonly<Record<string, Choice>> = {},
+): HTMLInputElement {
+  const control = el('input', 'st-input');
+  control.type = type;
+  // Before the value: a slider would cut it to limits that aren't its own yet.
+  for (const [name, setting] of Object.entries(attributes)) control.setAttribute(name, String(setting));
+  if (value !== undefined && value !== null) control.value = String(value);
+  return control;
+}
+
+/** A switch; `input` is its check box. */
+export function toggle(
+  checked: boolean,
+  onChange?: (checked: boolean) => void,
+  label?: string,
+): HTMLLabelElement & { input: HTMLInputElement } {
+  const box = el('label', 'st-switch');
+  const control = el('input');
+  control.type = 'checkbox';
+  control.checked = checked;
+  if (onChange) control.addEventListener('change', () => onChange(control.checked));
+  box.append(control);
+  if (label) box.append(el('span', '', label));
+  return Object.assign(box, { input: control });
+}
+
+/** A choice of a few, all of them in sight. */
+export function segmented<Value extends Choice>(
+  options: Options<Value>,
+  value: Choice | null | undefined,
+  onChange?: (value: Value) => void,
+): HTMLElement {
+  const group = el('div', 'st-segmented');
+  group.role = 'radiogroup';
+  const buttons = options.map(([option, label]) => {
+    const button = btn(label, 'st-seg', () => {
+      for (const other of buttons) setChosen(other, other === button);
+      onChange?.(option);
+    });
+    button.dataset.value = String(option);
+    setChosen(button, String(option) === String(value));
+    return button;
+  });
+  group.append(...buttons);
+  return group;
+}
+
+/** Marks a button of a segmented choice as the chosen one, or as one of the others. */
+export function setChosen(button: HTMLElement, chosen: boolean): void {
+  button.classList.toggle('active', chosen);
+  button.ariaPressed = String(chosen);
+}
+
+export function tabs<Key extends Choice>(
+  items: Options<Key>,
+  active: Choice | undefined,
+  onChange?: (key: Key) => void,
+): HTMLElement {
+  const bar = el('div', 'st-tabs');
+  bar.role = 'tablist';
+  const buttons = items.map(([key, label]) => {
+    const button = btn(label, 'st-tab', () => {
+      for (const other of buttons) setSelected(other, other === button);
+      onChange?.(key);
+    });
+    button.role = 'tab';
+    button.dataset.tab = String(key);
+    setSelected(button, key === active);
+    return button;
+  });
+  bar.append(...buttons);
+  return bar;
+}
+
+/** Marks a tab as the one whose page shows, or as one of the others. */
+export function setSelected(tab: HTMLElement, selected: boolean): void {
+  tab.classList.toggle('active', selected);
+  tab.ariaSelected = String(selected);
+}
+
+/** Moves a slider, and with it the part of its groove that is lit. */
+export function setSlider(slider: HTMLInputElement, value: number): void {
+  const text = String(Math.round(value));
+  if (slider.value !== text) slider.value = text;
+  lightSlider(slider);
+}
+
+function lightSlider(slider: HTMLInputElement): void {
+  const minimum = Number(slider.min);
+  const range = Number(slider.max || 100) - minimum;
+  const at = `${((slider.valueAsNumber - minimum) / range) * 100}%`;
+  if (slider.style.getPropertyValue('--at') !== at) slider.style.setProperty('--at', at);
+}
+
+/** Lights the groove of every slider that the MC moves. */
+export function followSliders(page: Document): void {
+  page.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLInputElement && target.type === 'range') lightSlider(target);
+  });
+}

@@ -1,0 +1,92 @@
+import { tr } from '../../../common/i18n.ts';
+import { btn, el, icon, joined, setName } from './elements.ts';
+import type { Act } from './notices.ts';
+
+export interface Dialog {
+  node: HTMLDialogElement;
+  body: HTMLElement;
+  footer: HTMLElement;
+  open(): void;
+  close(): void;
+  setTitle(title: string): void;
+}
+
+/** A modal dialog for one use: it leaves the page when it closes. With the class `wide` it is 900 px wide. */
+export function dialog(title: string, className = ''): Dialog {
+  const node = el('dialog', joined('st-dialog', className));
+  const head = el('header', 'st-dialog-head');
+  const heading = el('h2', 'cut', title);
+  const close = btn('', 'quiet only-icon st-dialog-close', () => node.close());
+  const body = el('div', 'st-dialog-body');
+  const footer = el('footer', 'st-dialog-foot');
+  close.append(icon('close'));
+  setName(close, tr('Đóng'));
+  head.append(heading, close);
+  node.append(head, body, footer);
+  node.addEventListener('close', () => node.remove());
+  document.body.append(node);
+  return {
+    node,
+    body,
+    footer,
+    open: () => {
+      if (!node.open) node.showModal();
+    },
+    close: () => node.close(),
+    setTitle: (text) => {
+      heading.textContent = text;
+    },
+  };
+}
+
+/** A dialog around a form. It closes when `save` has ended well; a failure is told and leaves it open. */
+export function formDialog(title: string, submitText: string, act: Act, save: () => unknown): Dialog {
+  const frame = dialog(title);
+  const form = el('form');
+  const submit = btn(submitText, 'primary');
+  submit.type = 'submit';
+  form.append(frame.body, frame.footer);
+  frame.node.append(form);
+  frame.footer.append(
+    btn(tr('Hủy'), '', () => frame.close()),
+    submit,
+  );
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    if (submit.ariaBusy === 'true') return;
+    submit.ariaBusy = 'true';
+    await act(async () => {
+      await save();
+      frame.close();
+    });
+    submit.ariaBusy = 'false';
+  });
+  return frame;
+}
+
+/** Asks the MC; every way out but the confirming button answers false. */
+export function confirmDialog(title: string, message: string, confirmText: string, danger = false): Promise<boolean> {
+  const question = dialog(title);
+  question.node.dataset.question = '';
+  question.body.append(el('p', '', message));
+  const confirm = btn(confirmText, danger ? 'danger' : 'primary', () => question.node.close('yes'));
+  confirm.autofocus = true;
+  question.footer.append(
+    btn(tr('Hủy'), '', () => question.close()),
+    confirm,
+  );
+  const answer = new Promise<boolean>((resolve) => {
+    question.node.addEventListener('close', () => resolve(question.node.returnValue === 'yes'));
+  });
+  question.open();
+  return answer;
+}
+
+export function isDialogOpen(): boolean {
+  return document.querySelector('dialog[open]') !== null;
+}
+
+/** Answers every open question with no: what it asked about is gone. */
+export function closeQuestions(): void {
+  for (const question of document.querySelectorAll<HTMLDialogElement>('dialog[data-question]')) question.close();
+}

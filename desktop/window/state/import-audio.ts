@@ -1,0 +1,43 @@
+import type { ImportResult, Studio } from '../../../common/bridge.ts';
+import { errorText, tr } from '../../../common/i18n.ts';
+import type { AssetCategory } from '../../../common/library.ts';
+import type { Warn } from '../kit/notices.ts';
+import type { WindowState } from './window-state.ts';
+
+/**
+ * Imports the files that were dropped, or those that the MC picks, and lists them in the library. What couldn't be
+ * imported is told.
+ */
+export type ImportAudio = (
+  category: AssetCategory,
+  from?: { files?: readonly File[]; folder?: boolean },
+) => Promise<ImportResult>;
+
+export function createImporter({
+  studio,
+  state,
+  warn,
+  render,
+}: {
+  studio: Pick<Studio, 'importFiles' | 'pickFiles'>;
+  state: WindowState;
+  warn: Warn;
+  render: () => void;
+}): ImportAudio {
+  return async (category, { files, folder = false } = {}) => {
+    state.requireRoom();
+    const result = files ? await studio.importFiles(files, category) : await studio.pickFiles(category, folder);
+    state.addAssets(result.assets);
+    render();
+    if (result.errors.length > 0) {
+      warn(result.errors.map(({ name, error }) => `${name}: ${errorText(error)}`).join(' · '));
+    }
+    return result;
+  };
+}
+
+/** The end of a notice about an import, naming the files that failed; empty when none did. */
+export function failedFiles({ errors }: ImportResult): string {
+  if (errors.length === 0) return '';
+  return tr(' Không nhập được: {0}', [errors.map(({ name, error }) => `${name} (${errorText(error)})`).join('; ')]);
+}
