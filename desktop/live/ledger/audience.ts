@@ -93,16 +93,17 @@ export class LedgerAudience extends LedgerCorrections {
 
   /**
    * The latest raw gift message that holds a member id as a JSON text, whatever the session; null for an id that is not
-   * all digits. The first search for an id reads every message, later ones only what is new.
+   * all digits. After years the messages fill gigabytes, and reading them all would stop the app: only the newest are
+   * searched, beyond them the latest gift that she received stands in for the rest.
    */
   rawMentioning(memberId: string): { payload: string; at: number } | null {
     if (!/^\d{1,30}$/.test(memberId)) return null;
-    const { upTo, found } = this.#searched.get(memberId) ?? { upTo: 0, found: null };
     const newest = this.one<{ id: number | null }>('SELECT MAX(id) AS id FROM raw_events')?.id ?? 0;
+    const { upTo, found } = this.#searched.get(memberId) ?? { upTo: 0, found: this.#latestReceived(memberId) };
     const hit = this.one<{ id: number }>(
-      `SELECT id FROM raw_events WHERE id > ? AND INSTR(CAST(payload AS BLOB), CAST(? AS BLOB)) ORDER BY id DESC LIMIT 1`,
-      upTo,
-      `"${memberId}"`,
+      'SELECT id FROM raw_events WHERE id > ? AND payload LIKE ? ORDER BY id DESC LIMIT 1',
+      Math.max(upTo, newest - SEARCHED_MESSAGES),
+      `%"${memberId}"%`,
     );
     const latest = hit?.id ?? found;
     this.#searched.set(memberId, { upTo: newest, found: latest });
@@ -158,7 +159,21 @@ export class LedgerAudience extends LedgerCorrections {
   giftInfo(giftId: string): SeenGift | null {
     return this.one<SeenGift>(`${GIFT_TYPES} WHERE gift_id = ?`, giftId) ?? null;
   }
+
+  #latestReceived(memberId: string): number | null {
+    const event = this.one<{ id: number }>(
+      `SELECT raw_events.id FROM receivers
+       JOIN gifts ON gifts.session_id = receivers.session_id AND gifts.at = last_at AND to_user_id = member_id
+       JOIN raw_events ON raw_events.id = raw_event_id
+       WHERE member_id = ?1 AND payload LIKE '%"' || ?1 || '"%' ORDER BY last_at DESC LIMIT 1`,
+      memberId,
+    );
+    return event?.id ?? null;
+  }
 }
+
+/** Some 100 MB, read in a quarter of a second. */
+const SEARCHED_MESSAGES = 20_000;
 
 /** A text that says something, without white space at its ends; null for anything else. */
 function spokenText(value: unknown, maximum: number): string | null {

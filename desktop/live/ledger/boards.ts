@@ -1,5 +1,6 @@
 import type { SQLInputValue } from 'node:sqlite';
 import { LedgerBooking } from './booking.ts';
+import { insertByTime } from './in-order.ts';
 import type { LedgerGift } from './ledger-gift.ts';
 import { LiveBoards } from './live-boards.ts';
 import type { Allocation } from './rules.ts';
@@ -12,7 +13,6 @@ import type {
 } from './session-boards.ts';
 import { ALWAYS, type Period, roundPeriod } from './sessions.ts';
 import { StoredBoards } from './stored-boards.ts';
-import { byTime } from './tallies.ts';
 
 /** A Dancer's points, rounded to six decimals. */
 export interface ScoreboardRow {
@@ -124,14 +124,15 @@ export class LedgerBoards extends LedgerBooking {
 
   /** Every point the Dancers got or lost, in time order. */
   timeline(sessionId: string, { roundId = null }: Scope = {}): TimelineEntry[] {
-    const credits = this.boardsOf(sessionId).credits([this.window(sessionId, roundId)]);
+    const timeline = this.boardsOf(sessionId).credits([this.window(sessionId, roundId)]);
     const adjustments = this.all<TimelineEntry>(
       `SELECT at, dancer_id AS dancerId, 'adjust' AS rule, 0 AS units, points FROM adjustments
        WHERE session_id = ?1 AND (?2 IS NULL OR round_id = ?2) ORDER BY id`,
       sessionId,
       roundId,
     );
-    return [...credits, ...adjustments].sort(byTime);
+    for (const adjustment of adjustments) insertByTime(timeline, adjustment);
+    return timeline;
   }
 
   /** Every gift, whoever it went to, and the adjustments made to the round for one Dancer, in time order. */
@@ -139,14 +140,15 @@ export class LedgerBoards extends LedgerBooking {
     sessionId: string,
     { roundId = null, dancerId = null }: Scope & { dancerId?: string | null } = {},
   ): ReceivedTimelineEntry[] {
-    const receipts = this.boardsOf(sessionId).receipts([this.window(sessionId, roundId)]);
+    const timeline = this.boardsOf(sessionId).receipts([this.window(sessionId, roundId)]);
     const adjustments = this.all<ReceivedTimelineEntry>(
       'SELECT at, points FROM adjustments WHERE session_id = ? AND round_id = ? AND dancer_id = ? ORDER BY id',
       sessionId,
       roundId,
       dancerId,
     );
-    return [...receipts, ...adjustments].sort(byTime);
+    for (const adjustment of adjustments) insertByTime(timeline, adjustment);
+    return timeline;
   }
 
   /** The gifts booked last, newest first. */

@@ -50,16 +50,44 @@ const GIFTS = `SELECT g.id, g.session_id AS sessionId, g.at, g.user_id AS userId
 
 /** The gifts that a condition on `g` picks, in booking order. */
 export function readGifts(store: LedgerStore, condition: string, value: string | number): LedgerGift[] {
+  const rows = store.sql(`${GIFTS} WHERE ${condition} ORDER BY g.id, p.rowid`).iterate(value) as Iterable<GiftRow>;
   const gifts: LedgerGift[] = [];
   let parts: AllocationPart[] = [];
-  for (const row of store.all<GiftRow>(`${GIFTS} WHERE ${condition} ORDER BY g.id, p.rowid`, value)) {
-    const { allocationId, rule, actor, reason, createdAt, dancerId, weight, ...gift } = row;
+  for (const row of rows) {
     if (gifts.at(-1)?.id !== row.id) {
       parts = [];
-      const allocation = allocationId === null ? null : { id: allocationId, rule, actor, reason, createdAt, parts };
-      gifts.push({ ...gift, allocation });
+      gifts.push(toGift(row, parts));
     }
-    if (dancerId !== null) parts.push({ dancerId, weight });
+    if (row.dancerId !== null) parts.push({ dancerId: row.dancerId, weight: row.weight });
   }
   return gifts;
+}
+
+/** Field by field: copying the rest of a database row takes twice as long, and a long live has 100,000 gifts. */
+function toGift(row: GiftRow, parts: AllocationPart[]): LedgerGift {
+  return {
+    id: row.id,
+    sessionId: row.sessionId,
+    at: row.at,
+    userId: row.userId,
+    uniqueId: row.uniqueId,
+    nickname: row.nickname,
+    toUserId: row.toUserId,
+    giftId: row.giftId,
+    giftName: row.giftName,
+    units: row.units,
+    diamondsEach: row.diamondsEach,
+    pointsEach: row.pointsEach,
+    allocation:
+      row.allocationId === null
+        ? null
+        : {
+            id: row.allocationId,
+            rule: row.rule,
+            actor: row.actor,
+            reason: row.reason,
+            createdAt: row.createdAt,
+            parts,
+          },
+  };
 }

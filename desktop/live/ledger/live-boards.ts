@@ -1,3 +1,4 @@
+import { countUpTo } from './in-order.ts';
 import type { ActiveAllocation, LedgerGift } from './ledger-gift.ts';
 import type { SessionBoards } from './session-boards.ts';
 import { ALWAYS, type Period } from './sessions.ts';
@@ -35,11 +36,11 @@ export class LiveBoards implements SessionBoards {
 
   /** Takes over a gift's new allocation. */
   reallocate(giftRef: number, allocation: ActiveAllocation | null): void {
-    const index = this.#place(giftRef);
+    const index = countUpTo(this.#gifts, giftRef, ({ id }) => id) - 1;
     const gift = this.#gifts[index];
     if (gift?.id !== giftRef) return;
     this.#gifts[index] = { ...gift, allocation };
-    this.#tallies.clear();
+    for (const [key, { tally }] of this.#tallies) if (tally.ofCredits) this.#tallies.delete(key);
   }
 
   gifts(): readonly LedgerGift[] {
@@ -72,18 +73,6 @@ export class LiveBoards implements SessionBoards {
 
   receipts(times: readonly Period[]) {
     return this.#tally(ReceiptTally, times).receipts();
-  }
-
-  /** Where a gift stands, or would stand, among those in booking order. */
-  #place(giftRef: number): number {
-    let from = 0;
-    let to = this.#gifts.length;
-    while (from < to) {
-      const middle = (from + to) >> 1;
-      if ((this.#gifts[middle]?.id ?? giftRef) < giftRef) from = middle + 1;
-      else to = middle;
-    }
-    return from;
   }
 
   #tally<Kind extends Tally>(Kind: new () => Kind, times: readonly Period[]): Kind {

@@ -142,9 +142,10 @@ CREATE UNIQUE INDEX IF NOT EXISTS allocations_active ON allocations (gift_ref) W
 CREATE INDEX IF NOT EXISTS gifts_session ON gifts (session_id, at);
 CREATE INDEX IF NOT EXISTS gifts_user ON gifts (session_id, user_id);
 CREATE INDEX IF NOT EXISTS bindings_user ON viewer_bindings (session_id, user_id);
--- Rounds and adjustments are asked for several times with every redraw, after years of lives too.
+-- These are asked for with every redraw of panel and widgets, after years of lives too.
 CREATE INDEX IF NOT EXISTS rounds_session ON rounds (session_id);
 CREATE INDEX IF NOT EXISTS adjustments_session ON adjustments (session_id, at);
+CREATE INDEX IF NOT EXISTS likes_ranking ON likes (session_id, likes DESC, last_at, user_id);
 `;
 
 /**

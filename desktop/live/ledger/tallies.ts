@@ -1,12 +1,16 @@
+import { insertByTime } from './in-order.ts';
 import type { LedgerGift } from './ledger-gift.ts';
 import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry, ViewerRankRow } from './session-boards.ts';
 
 /** A board that grows gift by gift. */
 export interface Tally {
+  /** Whether the board depends on whom the gifts are credited to. */
+  readonly ofCredits: boolean;
   add(gift: LedgerGift): void;
 }
 
 export class ShareTally implements Tally {
+  readonly ofCredits = true;
   readonly #sums = new Map<string, PreciseSum>();
 
   add({ units, pointsEach, allocation }: LedgerGift): void {
@@ -22,6 +26,7 @@ export class ShareTally implements Tally {
 }
 
 export class SupporterTally implements Tally {
+  readonly ofCredits = true;
   readonly #senders = new Map<string, Set<string>>();
 
   add({ userId, allocation }: LedgerGift): void {
@@ -36,6 +41,7 @@ export class SupporterTally implements Tally {
 }
 
 export class TotalTally implements Tally {
+  readonly ofCredits = true;
   readonly #totals: GiftTotals = {
     records: 0,
     units: 0,
@@ -71,15 +77,11 @@ export class TotalTally implements Tally {
 }
 
 export class ViewerTally implements Tally {
+  readonly ofCredits = false;
   readonly #rows = new Map<string, ViewerRankRow>();
-  readonly #ranking: ViewerRankRow[] = [];
 
   add({ userId, uniqueId, nickname, units, diamondsEach }: LedgerGift): void {
-    const row = kept(this.#rows, userId, () => {
-      const added = { userId, uniqueId, nickname, diamonds: 0, units: 0 };
-      this.#ranking.push(added);
-      return added;
-    });
+    const row = kept(this.#rows, userId, () => ({ userId, uniqueId, nickname, diamonds: 0, units: 0 }));
     row.uniqueId = greater(row.uniqueId, uniqueId);
     row.nickname = greater(row.nickname, nickname);
     row.diamonds += units * diamondsEach;
@@ -87,13 +89,23 @@ export class ViewerTally implements Tally {
   }
 
   viewers(limit: number): ViewerRankRow[] {
-    // The list stays sorted from one call to the next, so that only the newest gifts cost anything.
-    this.#ranking.sort((a, b) => b.diamonds - a.diamonds || byteOrder(a.userId, b.userId));
-    return this.#ranking.slice(0, limit).map((row) => ({ ...row }));
+    const best: ViewerRankRow[] = [];
+    const keepBest = () => best.sort(byDiamonds).splice(limit);
+    let least = 0;
+    for (const row of this.#rows.values()) {
+      if (row.diamonds < least) continue;
+      best.push(row);
+      if (best.length < 2 * limit) continue;
+      keepBest();
+      least = best.at(-1)?.diamonds ?? 0;
+    }
+    keepBest();
+    return best.map((row) => ({ ...row }));
   }
 }
 
 export class GiftCountTally implements Tally {
+  readonly ofCredits = false;
   readonly #counts = new Map<string, GiftCount>();
 
   add({ giftId, units, at }: LedgerGift): void {
@@ -108,13 +120,14 @@ export class GiftCountTally implements Tally {
 }
 
 export class CreditTally implements Tally {
+  readonly ofCredits = true;
   readonly #entries: TimelineEntry[] = [];
 
   add({ at, units, diamondsEach, pointsEach, allocation }: LedgerGift): void {
     if (!allocation) return;
     const weights = sumOfWeights(allocation);
     for (const { dancerId, weight } of allocation.parts) {
-      this.#entries.push({
+      insertByTime(this.#entries, {
         at,
         dancerId,
         rule: allocation.rule,
@@ -126,24 +139,25 @@ export class CreditTally implements Tally {
   }
 
   credits(): TimelineEntry[] {
-    return this.#entries.toSorted(byTime);
+    return this.#entries.slice();
   }
 }
 
 export class ReceiptTally implements Tally {
+  readonly ofCredits = false;
   readonly #entries: ReceivedTimelineEntry[] = [];
 
   add({ at, units, pointsEach }: LedgerGift): void {
-    this.#entries.push({ at, points: units * pointsEach });
+    insertByTime(this.#entries, { at, points: units * pointsEach });
   }
 
   receipts(): ReceivedTimelineEntry[] {
-    return this.#entries.toSorted(byTime);
+    return this.#entries.slice();
   }
 }
 
-export function byTime(a: { at: number }, b: { at: number }): number {
-  return a.at - b.at;
+function byDiamonds(a: ViewerRankRow, b: ViewerRankRow): number {
+  return b.diamonds - a.diamonds || byteOrder(a.userId, b.userId);
 }
 
 /**
