@@ -5,16 +5,17 @@ import { shippedFile } from '../common/node/shipped-files.ts';
 
 const SHELLS = ['chromium', 'electron'];
 
-function filesEndingWith(ending: string): string[] {
+function filesEndingWith(ending: string, folder: string): string[] {
   const root = shippedFile('.');
-  return globSync(`{server,desktop}/**/*${ending}`, { cwd: root }).map((name) => join(root, name));
+  return globSync(`${folder}/**/*${ending}`, { cwd: root }).map((name) => join(root, name));
 }
 
 /**
- * Bundles every script that a page loads. `NAME.entry.ts` becomes `NAME.js` beside it. `NAME.bridge.ts`, the page side
- * of a window's bridge, becomes `NAME.chromium.js` and `NAME.electron.js`, each joined to the port of that shell.
+ * Bundles every script that a page loads, or those of one folder. `NAME.entry.ts` becomes `NAME.js` beside it.
+ * `NAME.bridge.ts`, the page side of a window's bridge, becomes `NAME.chromium.js` and `NAME.electron.js`, each joined to
+ * the port of that shell.
  */
-export async function buildPages(): Promise<void> {
+export async function buildPages(folder = '{server,desktop}'): Promise<void> {
   const options = {
     bundle: true,
     format: 'iife',
@@ -23,10 +24,10 @@ export async function buildPages(): Promise<void> {
     legalComments: 'none',
     logLevel: 'warning',
   } as const;
-  const entries = filesEndingWith('.entry.ts').map((entry) =>
+  const entries = filesEndingWith('.entry.ts', folder).map((entry) =>
     build({ ...options, entryPoints: [entry], outfile: entry.replace(/\.entry\.ts$/, '.js') }),
   );
-  const bridges = filesEndingWith('.bridge.ts').flatMap((entry) =>
+  const bridges = filesEndingWith('.bridge.ts', folder).flatMap((entry) =>
     SHELLS.map((shell) =>
       build({
         ...options,

@@ -13,7 +13,7 @@ import { buildPages } from './build-pages.ts';
 export async function packageServer(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
-  await buildPages();
+  await buildPages('server');
   await build({
     entryPoints: [shippedFile('server/launcher.ts')],
     outfile: join(folder, 'launcher.js'),

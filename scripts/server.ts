@@ -1,4 +1,4 @@
 import { buildPages } from './build-pages.ts';
 
-await buildPages();
+await buildPages('server');
 await import('../server/launcher.ts');
