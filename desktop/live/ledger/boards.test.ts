@@ -94,3 +94,121 @@ test('the boards in memory stay those of the database through every kind of writ
     }
   }
 });
+
+/** A ledger with one open session, and gifts of 1 diamond a unit that are credited as given. */
+function openScores() {
+  const ledger = new GiftLedger(':memory:');
+  const open = (teamId: string, at = 0) => ledger.openSession({ teamId, tiktokAccount: 'studio', actor, at });
+  let messages = 0;
+  const give = (session: string, at: number, units: number, parts: unknown[] = [], userId = 'an') => {
+    const raw = { msgId: ++messages, userId, giftId: 'rose', diamondCount: 1, repeatCount: units };
+    const result = ledger.ingest(session, raw, { receivedAt: at });
+    assert(result.outcome === 'counted');
+    if (parts.length > 0) ledger.assignGift(result.gift.id, parts, { actor, reason });
+  };
+  return { ledger, open, give };
+}
+
+test('a scoreboard sums shares, adds adjustments and breaks ties by name', () => {
+  const { ledger, open, give } = openScores();
+  const session = open('room');
+  give(session, 10, 10, ['a', 'A', 'b']);
+  give(session, 20, 15, [
+    { dancerId: 'c', weight: 2 },
+    { dancerId: 'd', weight: 1 },
+  ]);
+  give(session, 30, 99);
+  const round = ledger.startRound(session, { actor, at: 20 });
+  ledger.adjust(session, { dancerId: 'd', points: 5, roundId: round, actor, reason, at: 5 });
+  ledger.adjust(session, { dancerId: 'e', points: -5, actor, reason, at: 25 });
+
+  const board = (roundId: number | null) =>
+    ledger.scoreboard(session, { roundId }).map((row) => [row.dancerId, row.giftPoints, row.adjustPoints, row.total]);
+  assert.deepEqual(board(null), [
+    ['c', 10, 0, 10],
+    ['d', 5, 5, 10],
+    ['a', 3.333333, 0, 3.333333],
+    ['A', 3.333333, 0, 3.333333],
+    ['b', 3.333333, 0, 3.333333],
+    ['e', 0, -5, -5],
+  ]);
+  assert.deepEqual(board(round), [
+    ['c', 10, 0, 10],
+    ['d', 5, 5, 10],
+  ]);
+  assert.deepEqual(ledger.timeline(session, { roundId: round }), [
+    { at: 5, dancerId: 'd', rule: 'adjust', units: 0, points: 5 },
+    { at: 20, dancerId: 'c', rule: 'manual', each: 1, units: 10, points: 10 },
+    { at: 20, dancerId: 'd', rule: 'manual', each: 1, units: 5, points: 5 },
+  ]);
+  assert.deepEqual(ledger.receivedTimeline(session, { roundId: round, dancerId: 'd' }), [
+    { at: 5, points: 5 },
+    { at: 20, points: 15 },
+    { at: 30, points: 99 },
+  ]);
+  assert.throws(() => ledger.scoreboard(session, { roundId: 99 }), { message: 'Vòng chơi không thuộc phiên này.' });
+});
+
+test('a gift on the edge of rounds counts in each of them, one in no round on the outside board', () => {
+  const { ledger, open, give } = openScores();
+  const session = open('room');
+  const first = ledger.startRound(session, { actor, at: 100 });
+  ledger.endRound(first, { actor, at: 200 });
+  const second = ledger.startRound(session, { config: { endsAt: 300 }, actor, at: 200 });
+  // Each gift is worth a digit of its own.
+  const times = [99, 100, 200, 300, 301];
+  for (const [digit, at] of times.entries()) give(session, at, 10 ** digit, ['lan']);
+  const total = (board: { total: number }[]) => board[0]?.total;
+  assert.equal(total(ledger.scoreboard(session, { roundId: first })), 110);
+  assert.equal(total(ledger.scoreboard(session, { roundId: second })), 1100);
+  assert.equal(total(ledger.scoreboardOutside(session)), 10001);
+  assert.deepEqual(ledger.receivedSince(session, 200), { records: 2, points: 11000, first: 300 });
+  assert.deepEqual(ledger.receivedSince(session, 301), { records: 0, points: 0, first: null });
+});
+
+test("a team's totals span its sessions, and follow a split in one that has ended", () => {
+  const { ledger, open, give } = openScores();
+  const old = open('room');
+  give(old, 99, 1, ['lan']);
+  give(old, 100, 10, ['lan']);
+  give(old, 101, 100);
+  ledger.adjust(old, { dancerId: 'mai', points: 7, actor, reason, at: 100 });
+  ledger.endSession(old, { actor });
+  const session = open('room', 200);
+  give(session, 200, 1000, ['mai']);
+  give(open('room.thu'), 200, 5, ['thu']);
+  const totals = () => ledger.teamTotals('room', 100).map(({ dancerId, total }) => [dancerId, total]);
+  assert.deepEqual(totals(), [
+    ['mai', 1007],
+    ['lan', 10],
+  ]);
+  give(session, 201, 5, ['mai']);
+  ledger.splitPending(old, { dancerIds: ['lan'], actor, reason });
+  assert.deepEqual(totals(), [
+    ['mai', 1012],
+    ['lan', 110],
+  ]);
+});
+
+test('viewers rank by diamonds, whoever got their gifts', () => {
+  const { ledger, open, give } = openScores();
+  const session = open('room');
+  for (let viewer = 0; viewer < 50; viewer++) give(session, 1, 1 + (viewer % 5), [], `${viewer}`);
+  give(session, 2, 4, ['lan'], '40');
+  const ranking = ledger.viewerRanking(session, { limit: 4 }).map(({ userId, diamonds }) => [userId, diamonds]);
+  assert.deepEqual(ranking, [
+    ['14', 5],
+    ['19', 5],
+    ['24', 5],
+    ['29', 5],
+  ]);
+  assert.equal(ledger.viewerRanking(session, { limit: 100_000 }).length, 50);
+  assert.deepEqual(
+    ledger.recentGifts(session, 2).map(({ id, userId }) => [id, userId]),
+    [
+      [51, '40'],
+      [50, '49'],
+    ],
+  );
+  assert.deepEqual(ledger.recentGifts('none'), []);
+});
