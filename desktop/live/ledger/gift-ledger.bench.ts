@@ -4,19 +4,73 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { GiftLedger } from './gift-ledger.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'ledger-'));
 const actor = 'bench';
-const rules = { giftDancers: Object.fromEntries(Array.from({ length: 24 }, (_, n) => [`${n}`, `dancer-${n}`])) };
+const folder = mkdtempSync(join(tmpdir(), 'ledger-'));
+try {
+  const ledger = new GiftLedger(join(folder, 'ledger.sqlite'));
+  const giftDancers = Object.fromEntries(Array.from({ length: 24 }, (_, index) => [index, `dancer-${index}`]));
+  const session = ledger.openSession({ teamId: 'room', tiktokAccount: 'studio', rules: { giftDancers }, actor });
+  const plain = ledger.openSession({ teamId: 'plain', tiktokAccount: 'studio', actor });
+
+  let sent = 0;
+  const book = (count: number) => {
+    for (const end = sent + count; sent < end; sent++) ledger.ingest(session, message(sent), { receivedAt: sent });
+  };
+  let bookedMs = 0;
+  let plainMs = 0;
+  // In turns, so that whatever else the machine does slows both.
+  for (let turn = 0; turn < 10; turn++) {
+    bookedMs += milliseconds(() => book(1000));
+    plainMs += milliseconds(() => insertPlainly(ledger.db, plain, turn * 1000, 1000));
+  }
+  const rate = `${Math.round(10_000_000 / bookedMs)} gifts/s`;
+  console.log(`booking 10,000 gifts: ${rate}, ${percent(plainMs / bookedMs)} of plain inserts (aim: 50 % or more)`);
+
+  ledger.db.exec('PRAGMA synchronous = OFF');
+  book(100_000 - sent);
+  ledger.db.exec('PRAGMA synchronous = FULL');
+  const readBoards = () => {
+    ledger.scoreboard(session);
+    ledger.received(session);
+    ledger.viewerRanking(session);
+  };
+  const firstMs = milliseconds(readBoards);
+  const afterGift = median(() => book(1), readBoards);
+  const afterCorrection = median((turn) => ledger.assignGift(turn, ['dancer-1'], { actor, reason: actor }), readBoards);
+  console.log(`scoreboard, totals and viewer ranking at 100,000 gifts, together:`);
+  console.log(`  after a new gift: ${afterGift.toFixed(2)} ms (aim: under 5 ms)`);
+  console.log(`  after a correction: ${afterCorrection.toFixed(0)} ms`);
+  console.log(`  first time after a restart: ${firstMs.toFixed(0)} ms`);
+  ledger.close();
+} finally {
+  rmSync(folder, { recursive: true });
+}
 
 function message(index: number): object {
   const viewer = (index * 7919) % 20_000;
   return {
-    common: { msgId: `70000000000${index}` },
-    user: { userId: `70000000000${viewer}`, uniqueId: `viewer_${viewer}`, nickname: `Người xem số ${viewer}` },
+    common: { msgId: `700000000000${index}` },
+    user: { userId: `700000000000${viewer}`, uniqueId: `viewer_${viewer}`, nickname: `Người xem số ${viewer}` },
     giftId: index % 100,
     giftDetails: { name: `Quà ${index % 100}`, diamondCount: index % 50 },
     repeatCount: 1 + (index % 3),
   };
+}
+
+/** The rows that a booked gift needs in any case, without anything that the ledger does for them. */
+function insertPlainly(db: DatabaseSync, session: string, from: number, count: number): void {
+  const event = db.prepare(`INSERT INTO raw_events VALUES (NULL, ?, ?, ?, ?, 'counted')`);
+  const gift = db.prepare('INSERT INTO gifts VALUES (NULL, ?, ?, ?, ?, ?, ?, NULL, ?, ?, ?, ?, ?)');
+  const allocation = db.prepare(`INSERT INTO allocations VALUES (NULL, ?, 'viewer', 'system', NULL, ?, NULL)`);
+  const part = db.prepare('INSERT INTO allocation_parts VALUES (?, ?, 1)');
+  for (let index = from; index < from + count; index++) {
+    const viewer = `viewer-${index % 20_000}`;
+    db.exec('BEGIN IMMEDIATE');
+    const eventId = event.run(session, `plain-${index}`, index, JSON.stringify(message(index))).lastInsertRowid;
+    const giftId = gift.run(session, eventId, index, viewer, viewer, viewer, '1', 'Quà', 1, 5, 5).lastInsertRowid;
+    part.run(allocation.run(giftId, index).lastInsertRowid, 'dancer-1');
+    db.exec('COMMIT');
+  }
 }
 
 function milliseconds(job: () => void): number {
@@ -25,101 +79,15 @@ function milliseconds(job: () => void): number {
   return performance.now() - start;
 }
 
-/** The rows of one booked gift and no more: what the disk asks for in any case. */
-function insertPlainly(db: DatabaseSync, session: string, count: number): void {
-  const event = db.prepare(`INSERT INTO raw_events VALUES (NULL, ?, ?, ?, ?, 'counted')`);
-  const gift = db.prepare('INSERT INTO gifts VALUES (NULL, ?, ?, ?, ?, ?, ?, NULL, ?, ?, ?, ?, ?)');
-  const allocation = db.prepare(`INSERT INTO allocations VALUES (NULL, ?, 'viewer', 'system', NULL, ?, NULL)`);
-  const part = db.prepare('INSERT INTO allocation_parts VALUES (?, ?, 1)');
-  for (let index = 0; index < count; index++) {
-    db.exec('BEGIN IMMEDIATE');
-    const eventId = event.run(session, `plain-${index}`, index, JSON.stringify(message(index))).lastInsertRowid;
-    const viewer = `${index % 20_000}`;
-    const giftId = gift.run(session, eventId, index, viewer, viewer, viewer, '1', 'Quà', 1, 5, 5).lastInsertRowid;
-    part.run(allocation.run(giftId, index).lastInsertRowid, 'dancer-1');
-    db.exec('COMMIT');
-  }
+/** The median time of a job, with something else done before each run. */
+function median(before: (turn: number) => void, job: () => void): number {
+  const times = Array.from({ length: 31 }, (_, turn) => {
+    before(turn + 1);
+    return milliseconds(job);
+  });
+  return times.sort((a, b) => a - b)[15] ?? Number.NaN;
 }
 
-try {
-  const ledger = new GiftLedger(join(folder, 'ledger.sqlite'));
-  const session = ledger.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor });
-  let sent = 0;
-  const book = (count: number) => {
-    for (const end = sent + count; sent < end; sent++) ledger.ingest(session, message(sent), { receivedAt: sent });
-  };
-
-  const count = 10_000;
-  const plain = ledger.openSession({ teamId: 'plain', tiktokAccount: 'studio', actor });
-  // In turns, so that whatever else the machine does slows both.
-  let [bookedMs, plainMs] = [0, 0];
-  bookedMs = milliseconds(() => book(count));
-  plainMs = milliseconds(() => insertPlainly(ledger.db, plain, count));
-  const rate = plainMs / bookedMs;
-  console.log(
-    `booking ${count} gifts: ${((count / bookedMs) * 1000).toFixed(0)}/s, ${(rate * 100).toFixed(0)} % of plain inserts (aim: at least 50 %)`,
-  );
-
-  ledger.db.exec('PRAGMA synchronous = OFF');
-  book(100_000 - count);
-  ledger.db.exec('PRAGMA synchronous = FULL');
-  const read = () => {
-    ledger.scoreboard(session);
-    ledger.received(session);
-    ledger.viewerRanking(session);
-  };
-  console.log(`first boards at 100,000 gifts: ${milliseconds(read).toFixed(0)} ms`);
-  const times = Array.from({ length: 200 }, () => {
-    book(1);
-    return milliseconds(read);
-  }).sort((a, b) => a - b);
-  console.log(`boards after a new gift: ${times[100]?.toFixed(2)} ms, worst ${times[199]?.toFixed(2)}`);
-  const all = () => {
-    read();
-    ledger.uncounted(session);
-    ledger.scoreboardOutside(session);
-    ledger.timeline(session);
-    ledger.receivedTimeline(session);
-    ledger.giftCounts(session);
-    ledger.recentGifts(session, 60);
-    ledger.adjustments(session);
-    ledger.receivers(session);
-    ledger.participants(session);
-  };
-  all();
-  const t2 = Array.from({ length: 50 }, () => {
-    book(1);
-    return milliseconds(all);
-  }).sort((a, b) => a - b);
-  console.log(`all boards after a new gift: ${t2[25]?.toFixed(2)} ms, worst ${t2[49]?.toFixed(2)}`);
-  const t3 = Array.from({ length: 10 }, (_, i) => {
-    ledger.assignGift(100 + i, ['x'], { actor, reason: 'x' });
-    return milliseconds(read);
-  }).sort((a, b) => a - b);
-  console.log(`3 boards after a correction: ${t3[5]?.toFixed(2)} ms, worst ${t3[9]?.toFixed(2)}`);
-  const t4 = Array.from({ length: 10 }, (_, i) => {
-    ledger.assignGift(100 + i, ['x'], { actor, reason: 'x' });
-    return milliseconds(all);
-  }).sort((a, b) => a - b);
-  console.log(`all boards after a correction: ${t4[5]?.toFixed(2)} ms, worst ${t4[9]?.toFixed(2)}`);
-  console.log(process.memoryUsage());
-  const likes = milliseconds(() => {
-    for (let i = 0; i < 1000; i++) ledger.addLikes(session, { userId: `${(i * 7) % 900}`, count: 3 });
-  });
-  console.log(`like ${(likes / 1000).toFixed(3)} ms`);
-  console.log(
-    'export',
-    milliseconds(() => ledger.exportGifts(session)),
-  );
-  console.log(
-    'rawMentioning',
-    milliseconds(() => ledger.rawMentioning('123456')),
-  );
-  console.log(
-    'rawMentioning',
-    milliseconds(() => ledger.rawMentioning('123456')),
-  );
-  ledger.close();
-} finally {
-  rmSync(folder, { recursive: true });
+function percent(share: number): string {
+  return `${Math.round(share * 100)} %`;
 }
