@@ -66,10 +66,16 @@ test('cells keep numbers, dates and texts apart', async () => {
 });
 
 test('a sheet freezes, filters and merges; rows without cells keep their number', async () => {
-  const xml = await sheet({ rows: [['a'], [], ['b']], freeze: 4, filter: 'A4:I9', merges: ['A1:D1'], cols: [7, 24.5] });
+  const xml = await sheet({
+    rows: [[{ v: 'a', s: 'title' }], [], ['b']],
+    freeze: 4,
+    filter: 'A4:I9',
+    merges: ['A1:D1'],
+    cols: [7, 24.5],
+  });
   const parts = [
     '<pane ySplit="4" topLeftCell="A5" activePane="bottomLeft" state="frozen"/>',
-    '<col min="2" max="2" width="24.5" customWidth="1"/></cols><sheetData><row r="1">',
+    '<col min="2" max="2" width="24.5" customWidth="1"/></cols><sheetData><row r="1" ht="24" customHeight="1">',
     '</row><row r="3"><c r="A3"',
     '</sheetData><autoFilter ref="A4:I9"/><mergeCells count="1"><mergeCell ref="A1:D1"/></mergeCells><pageMargins',
   ];

@@ -90,7 +90,13 @@ function* sheetXml({ rows, cols = [], merges = [], freeze = 0, filter }: SheetSp
 
 function rowXml(row: readonly Cell[], number: number): string {
   const cells = row.map((cell, column) => cellXml(cell, colName(column) + number)).join('');
-  return cells && `<row r="${number}">${cells}</row>`;
+  // Programs fit a row to its text, but not to a merged one, and a title would lose its accents.
+  const height = styleOf(row[0]) === 'title' ? ' ht="24" customHeight="1"' : '';
+  return cells && `<row r="${number}"${height}>${cells}</row>`;
+}
+
+function styleOf(cell: Cell): StyleName | undefined {
+  return typeof cell === 'object' && cell !== null && 's' in cell ? cell.s : undefined;
 }
 
 function cellXml(cell: Cell, ref: string): string {
