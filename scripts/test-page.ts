@@ -1,49 +1,75 @@
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { extname } from 'node:path';
 import { build } from 'esbuild';
-import { chromium, type Page } from 'playwright-core';
+import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { shippedFile } from '../common/node/shipped-files.ts';
 import { findChromium } from '../desktop/shell/chromium/find-chromium.ts';
+
+const TYPES: Record<string, string> = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascript' };
 
 async function bundle(source: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [shippedFile(source)],
     bundle: true,
     format: 'iife',
-    globalName: 'page',
+    ...(!source.endsWith('.entry.ts') && { globalName: 'page' }),
     target: 'chrome130',
     write: false,
   });
   return outputFiles[0]?.text ?? '';
 }
 
+/** What stands at an address of a test's page; a script is bundled from its source, never taken from an older build. */
+async function readAddress(path: string, script: string): Promise<string | undefined> {
+  if (path === '')
+    return `<!doctype html><meta charset="utf-8"><script src="/${script.replace(/\.ts$/, '.js')}"></script>`;
+  if (extname(path) === '.js') {
+    const entry = path.replace(/\.js$/, '.entry.ts');
+    return bundle(existsSync(shippedFile(entry)) ? entry : path.replace(/\.js$/, '.ts'));
+  }
+  return extname(path) in TYPES && existsSync(shippedFile(path)) ? readFile(shippedFile(path), 'utf8') : undefined;
+}
+
+export interface TestPageOptions extends BrowserContextOptions {
+  /** Flags for Chromium. */
+  args?: string[];
+  /** A page of ours to open in place of an empty one, by its path in the tree. The script runs before its own. */
+  path?: string;
+  /** Stands in the page's global `testOptions` when the script runs. */
+  testOptions?: unknown;
+}
+
 /**
- * Opens an empty page for a test or a benchmark, with one script loaded: what it exports stands in the page's `page`.
- * Every address `/PATH.js` of the page is the bundle of PATH.ts. Sound plays without a click.
+ * Opens a page for a test or a benchmark, with one script loaded: what it exports stands in the page's `page`. Every
+ * address `/PATH.js` of the page is the bundle of PATH.ts. Sound plays without a click.
  */
 export async function openTestPage(
   script: string,
-  { args = [] }: { args?: string[] } = {},
+  { args = [], path, testOptions, ...contextOptions }: TestPageOptions = {},
 ): Promise<{ page: Page; close: () => Promise<void> }> {
   const server = createServer(async ({ url = '/' }, response) => {
-    if (url === '/') {
-      response.setHeader('content-type', 'text/html');
-      response.end(`<!doctype html><meta charset="utf-8"><script src="/${script.replace(/\.ts$/, '.js')}"></script>`);
-    } else if (url.endsWith('.js')) {
-      response.setHeader('content-type', 'text/javascript');
-      response.end(await bundle(url.slice(1).replace(/\.js$/, '.ts')));
-    } else {
-      response.writeHead(404).end();
-    }
+    const address = decodeURIComponent(url).slice(1);
+    const text = await readAddress(address, script);
+    if (text === undefined) response.statusCode = 404;
+    response.setHeader('content-type', TYPES[extname(address)] ?? 'text/html');
+    response.end(text);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const browser = await chromium.launch({
     executablePath: findChromium(),
     args: ['--autoplay-policy=no-user-gesture-required', ...args],
   });
-  const page = await browser.newPage();
-  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+  const context = await browser.newContext(contextOptions);
+  if (path) {
+    const options = `globalThis.testOptions = ${JSON.stringify(testOptions)};`;
+    await context.addInitScript({ content: `${options}${await bundle(script)};globalThis.page = page;` });
+  }
+  const page = await context.newPage();
+  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${path ?? ''}`);
   return {
     page,
     close: async () => {

@@ -126,6 +126,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     boardSwitch,
     soundboard,
     giftDock,
+    driver,
     createAutoplaySwitch({ live, storage: localStorage, toast }),
     createLevels(desk),
     playbackBar,

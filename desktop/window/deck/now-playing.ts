@@ -34,6 +34,7 @@ export function createNowPlaying({
   const mark = byId('now-mark');
   const title = byId('now-title');
   const line = byId('now-line');
+  const beat = byId('now-beat');
   const isOtherDancer = createWatch();
 
   return (status) => {
@@ -43,7 +44,7 @@ export function createNowPlaying({
     if (title.title !== name) title.title = name;
     setText(line, playing ? describe(playing) : '');
     mark.classList.toggle('lit', playing !== undefined);
-    line.classList.toggle('sounds', playing !== undefined && !playing.paused);
+    beat.hidden = !playing || playing.paused;
     drawMark(playing?.dancer);
   };
 

@@ -2,11 +2,12 @@ import { tr } from '../../../common/i18n.ts';
 import type { AudioEngine } from '../../audio/audio-engine.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
 import type { Transport } from '../deck/transport.ts';
+import type { Area } from '../desk.ts';
 import type { Toast } from '../kit/notices.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
 import type { WindowState } from '../state/window-state.ts';
 
-export interface GiftCueDriver {
+export interface GiftCueDriver extends Area {
   /** Plays a Dancer's track alone. Answers undefined when there is nothing to play. */
   playDancerTrack(trackId: string): Promise<boolean | undefined>;
   /** Starts any effect by hand. `dancerId`: whose track it is; `full`: a whole song, not a 15-second track. */
@@ -46,5 +47,9 @@ export function createGiftCueDriver({
     return manualFx(dancer.id, track.assetId, options, { full: key !== 's15' || dancer.kind === 'board' });
   }
 
-  return { playDancerTrack, manualFx };
+  return {
+    playDancerTrack,
+    manualFx,
+    playerOf: (id) => (findDancerTrack(state.openRoom(), id) ? () => playDancerTrack(id) : undefined),
+  };
 }

@@ -157,7 +157,8 @@ function emptySlot(slot: number): HTMLElement {
 }
 
 function categoryTab({ id, name }: Category): HTMLElement {
-  const tab = btn(name, 'category-tab');
+  const tab = btn('', 'category-tab');
+  tab.append(el('span', 'cut', name));
   tab.dataset.category = id;
   tab.role = 'tab';
   tab.title = tr('Nhấp đúp hoặc chuột phải để sửa danh mục');

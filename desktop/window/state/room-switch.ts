@@ -11,7 +11,7 @@ export class RoomSwitch {
   readonly #state: WindowState;
   readonly #saves: RoomSaves;
   readonly #view: RoomView;
-  readonly #storage: Storage;
+  readonly #storage: Pick<Storage, 'setItem'>;
 
   constructor({
     studio,
@@ -24,7 +24,7 @@ export class RoomSwitch {
     state: WindowState;
     saves: RoomSaves;
     view: RoomView;
-    storage: Storage;
+    storage: Pick<Storage, 'setItem'>;
   }) {
     this.#studio = studio;
     this.#state = state;

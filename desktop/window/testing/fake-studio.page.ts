@@ -25,7 +25,7 @@ export interface FakeOptions {
 }
 
 declare global {
-  var fakeOptions: FakeOptions | undefined;
+  var testOptions: FakeOptions | undefined;
 }
 
 const PASSWORD = 'mat-khau-dung';
@@ -45,6 +45,8 @@ export class FakeStudio {
   readonly calls: { name: string; args: unknown[] }[] = [];
   /** Operations that fail until they are taken out, each with its message. */
   readonly failures: Map<string, string>;
+  /** Operations that don't answer before their promise ends. */
+  readonly held = new Map<string, Promise<unknown>>();
   data: StateSnapshot;
   preferences: Preferences;
   bindings: readonly Binding[] = [];
@@ -107,6 +109,7 @@ export class FakeStudio {
       (name: string, operation: (...args: never[]) => unknown) =>
       async (...args: never[]) => {
         this.calls.push({ name, args: structuredClone(args) });
+        await this.held.get(name);
         const failure = this.failures.get(name);
         if (failure) throw new Error(failure);
         return structuredClone(await operation(...args));
@@ -146,7 +149,8 @@ export class FakeStudio {
         this.push();
         return answer as Answer;
       },
-      loadAsset: async () => tone(1.2, (sec) => 0.1 * Math.sin(2 * Math.PI * 523 * sec)),
+      // Long enough to be seen playing by a test on a busy machine.
+      loadAsset: async () => tone(60, (sec) => 0.1 * Math.sin(2 * Math.PI * 523 * sec), 8000),
       cacheRoom: async () => this.data.localLibrary.total,
       importFiles: async (files, category) =>
         this.#import({ assets: files.map(({ name }) => testAsset(crypto.randomUUID(), name, category)), errors: [] }),
@@ -250,5 +254,5 @@ export class FakeStudio {
   }
 }
 
-export const fake = new FakeStudio(globalThis.fakeOptions);
+export const fake = new FakeStudio(globalThis.testOptions);
 Object.assign(globalThis, { studio: fake.studio });

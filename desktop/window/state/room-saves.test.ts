@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ShownRoom, StateSnapshot } from '../../../common/bridge.ts';
+import { validateRoomPatch } from '../../../common/room-rules.ts';
+import { sampleRoom } from '../testing/rooms.ts';
+import { RoomSaves } from './room-saves.ts';
+import { RoomSwitch } from './room-switch.ts';
+import { WindowState } from './window-state.ts';
+
+/** A window whose main process keeps one room, protected by a password, by the real rules. */
+function openRoom() {
+  const log: string[] = [];
+  let room: ShownRoom = { ...sampleRoom(), access: { protected: true, version: 1 } };
+  const failing = new Set<string>();
+  const answer = <Result>(name: string, result: () => Result): Result => {
+    log.push(name);
+    if (failing.has(name)) throw new Error(`${name} failed`);
+    return result();
+  };
+  const state = new WindowState();
+  const snapshot = (): StateSnapshot => structuredClone({ ...state.data, rooms: [room] });
+  const studio = {
+    api: async <Answer>(_method: string, _route: string, patch: unknown) =>
+      answer('save', () => {
+        room = validateRoomPatch(room, patch, [
+          { id: 'a0' },
+          { id: 'a1' },
+          { id: 'a2' },
+          { id: 'a3' },
+          { id: 'music' },
+        ]);
+        return structuredClone(room) as Answer;
+      }),
+    lockRoom: async () =>
+      answer('lock', () => ({ ...room.access, unlocked: false, offline: false, hasOfflineVerifier: true })),
+    getState: async () => answer('state', snapshot),
+  };
+  state.take(snapshot());
+  state.selectedRoomId = room.id;
+  const saves = new RoomSaves({
+    studio,
+    state,
+    act: async (job) => job(),
+    checkDancers: () => {},
+    onSaved: () => {},
+  });
+  const view = { render: () => log.push('render'), leaveRoom: () => log.push('leave'), promptLockedRoom: () => {} };
+  const storage = { setItem: () => {} };
+  const roomSwitch = new RoomSwitch({ studio, state, saves, view, storage });
+  return { state, saves, roomSwitch, failing, log, stored: () => room };
+}
+
+test('saves run one after another, each from the room as the one before left it', async () => {
+  const { state, saves, failing, stored } = openRoom();
+  const addSlot = () =>
+    saves.saveRoom(({ categories }) => ({ categories: categories.map((one) => ({ ...one, slots: one.slots + 1 })) }));
+  await Promise.all([addSlot(), addSlot()]);
+  assert.equal(stored().categories[0]?.slots, 42);
+  assert.equal(state.room()?.version, 3);
+
+  const refused = saves.saveRoom(() => {
+    throw new Error('Phòng đã thay đổi.');
+  });
+  const next = addSlot();
+  await assert.rejects(refused, { message: 'Phòng đã thay đổi.' });
+  await next;
+  assert.equal(stored().categories[0]?.slots, 43);
+
+  failing.add('save');
+  await assert.rejects(addSlot());
+  assert.equal(state.room()?.categories[0]?.slots, 43);
+  assert.equal(state.busy, 0);
+});
+
+test('a save that waits for a room that gets locked sends nothing', async () => {
+  const { state, saves, log } = openRoom();
+  const first = saves.saveRoom({ name: 'Phòng A' });
+  const second = saves.saveRoom({ name: 'Phòng B' });
+  first.then(() => state.forgetRoom('sample'));
+  await assert.rejects(second, { message: 'Hãy mở khóa phòng trước khi lưu.' });
+  assert.deepEqual(log, ['save']);
+});
+
+test('locking by hand saves the mixer first, and locks even when that fails', async () => {
+  const { state, saves, roomSwitch, failing, log } = openRoom();
+  const settings = { ...state.requireRoom().settings, musicVolume: 0.5 };
+  saves.saveSettingsSoon(settings);
+  failing.add('save');
+  await assert.rejects(roomSwitch.lockCurrentRoom(), { message: 'save failed' });
+  assert.deepEqual(log, ['leave', 'save', 'lock', 'render']);
+  assert.equal(state.room()?.locked, true);
+  assert.deepEqual(state.room()?.pads, []);
+  assert.equal(saves.settingsWait, false);
+});

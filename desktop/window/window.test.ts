@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { openTestPage } from '../../scripts/test-page.ts';
+import type { FakeOptions } from './testing/fake-studio.page.ts';
+
+declare const page: typeof import('./testing/fake-studio.page.ts');
+
+async function openWindow(testOptions: FakeOptions = {}): Promise<Page> {
+  const { page: window, close } = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
+    path: 'desktop/window/index.html',
+    viewport: { width: 1040, height: 980 },
+    testOptions,
+  });
+  after(close);
+  await window.waitForFunction(() => document.body.dataset.ready);
+  return window;
+}
+
+const showPads = (window: Page) => window.click('#legacy-mode');
+const pad = (id: string, more = '') => `#pad-board [data-id="${id}"]${more}`;
+
+/** Reloads the window with this PC's settings changed. */
+async function withSettings(window: Page, settings: object): Promise<void> {
+  await window.evaluate((text) => localStorage.setItem('device-settings', text), JSON.stringify(settings));
+  await window.reload();
+  await window.waitForFunction(() => document.body.dataset.ready);
+}
+
+test('a pad plays by click and by a key from anywhere, and the emergency stop ends it', async () => {
+  const window = await openWindow();
+  await showPads(window);
+  await window.click(pad('pad-2', ' .play'));
+  await window.waitForSelector(pad('pad-2', '.playing'));
+  assert.equal(await window.textContent('#now-title'), 'Chuyển cảnh · mẫu');
+
+  /** The classes of a pad's tile right after its key, before anything was awaited. */
+  const press = (id: string) =>
+    window.evaluate((padId) => {
+      page.fake.emit('shortcut', padId);
+      return document.querySelector(`#pad-board [data-id="${padId}"]`)?.className;
+    }, id);
+  assert.match((await press('pad-3')) ?? '', /loading|playing/);
+  await window.focus('#global-search');
+  assert.doesNotMatch((await press('pad-1')) ?? '', /loading|playing/);
+  assert.equal(await window.locator('.playing, .loading').count(), 1);
+
+  await press('__stop_all');
+  assert.equal(await window.locator('.playing, .loading').count(), 0);
+  assert.equal(await window.textContent('#now-title'), 'Chưa phát');
+});
+
+test('inside the window keys and chords play, and typing a chord plays nothing else', async () => {
+  const window = await openWindow({ rooms: ['full'] });
+  await withSettings(window, { shortcuts: true, shortcutMode: 'local' });
+  await showPads(window);
+  await window.keyboard.press('F5');
+  await window.waitForSelector(pad('pad-5', '.playing'));
+
+  await window.keyboard.down('b');
+  await window.keyboard.press('2');
+  await window.keyboard.up('b');
+  await window.waitForFunction(() => document.getElementById('now-title')?.textContent?.startsWith('Thảo My · '));
+  assert.deepEqual(await window.evaluate(() => page.fake.bindings), []);
+
+  await window.keyboard.press('Control+Alt+0');
+  await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
+});
+
+test('an edit is saved and shown, and a refused one is told and changes nothing', async () => {
+  const window = await openWindow();
+  await showPads(window);
+  await window.dragAndDrop(pad('pad-1'), '#pad-board [data-slot="7"]');
+  await window.waitForSelector(pad('pad-1', '[data-slot="7"]'));
+  const saved = await window.evaluate(() => page.fake.data.rooms[0]?.pads.find(({ id }) => id === 'pad-1')?.slot);
+  assert.equal(saved, 7);
+
+  await window.evaluate(() => page.fake.failures.set('api', 'Room changed on another computer. Reload and try again.'));
+  await window.click('.add-slot');
+  await window.waitForSelector('#toast.error:popover-open');
+  assert.match((await window.textContent('#toast')) ?? '', /máy khác/);
+  assert.equal(await window.locator('#pad-board .tile').count(), 40);
+});
+
+test('a room that gets locked falls silent at once, whatever is under way', async () => {
+  const window = await openWindow({ rooms: ['sample', 'full'] });
+  await showPads(window);
+  await window.click(pad('pad-1', ' .play'));
+  await window.waitForSelector(pad('pad-1', '.playing'));
+  await window.click('#rooms-trigger');
+  await window.evaluate(() => {
+    const room = page.fake.data.rooms[0]!;
+    Object.assign(room, { locked: true, access: { protected: true, version: 1 } });
+    page.fake.push();
+  });
+  await window.waitForSelector('.room-locked');
+  assert.equal(await window.locator('#pad-board .tile').count(), 0);
+  assert.equal(await window.textContent('#now-title'), 'Chưa phát');
+  await window.waitForFunction(() => page.fake.callsOf('setShortcuts').at(-1)?.[1] === false);
+
+  await window.click('#rooms [data-room="full"]');
+  await window.waitForSelector(pad('pad-48'));
+  assert.equal(await window.evaluate(() => localStorage.getItem('selected-room')), 'full');
+});
+
+test('without the library the window says so, and shows it as soon as it comes', async () => {
+  const window = await openWindow({ language: 'en', failures: { getState: 'Chưa có thư viện.' } });
+  assert.equal(await window.getAttribute('body', 'data-ready'), 'error');
+  assert.equal(await window.textContent('#settings-button'), 'Settings');
+  assert.equal(await window.locator('#connection-lamp.waits').count(), 1);
+  await window.evaluate(() => {
+    page.fake.failures.clear();
+    page.fake.push();
+  });
+  await window.waitForFunction(() => document.getElementById('room-name')?.textContent === 'Phòng live 01');
+  assert.equal(await window.locator('#connection-lamp.waits').count(), 0);
+});
