@@ -225,15 +225,18 @@ function checkPlayback(value: unknown = {}): PlaybackSettings {
   return { playbackRate, trimStart, trimEnd, fadeInMs: checkNumber(fields.fadeInMs, 'fade-in duration', 0, 0, 10_000) };
 }
 
-const PNG_ADDRESS = /^data:image\/png;base64,([A-Za-z0-9+/]{4})*([A-Za-z0-9+/]{2}==|[A-Za-z0-9+/]{3}=)?$/;
+/** Simple, as it reads every picture of a room at each of its changes; the length must be that of whole groups as well. */
+const PNG_ADDRESS = /^data:image\/png;base64,[A-Za-z0-9+/]*={0,2}$/;
 /** The eight bytes that every PNG begins with, in base64; the last character holds bits of the byte after them. */
 const PNG_SIGNATURE = /^iVBORw0KGg[o-r]/;
 
 function checkAvatar(value: unknown = ''): string {
   if (value === '') return value;
   const isPicture = typeof value === 'string' && value.length <= DANCER_LIMITS.avatarBytes && PNG_ADDRESS.test(value);
-  if (!isPicture) fail(400, 'Dancer avatar must be a PNG data URL no larger than 50 KiB.');
-  const bytes = value.slice(value.indexOf(',') + 1);
+  const bytes = isPicture ? value.slice(value.indexOf(',') + 1) : '';
+  if (!isPicture || bytes.length % 4 !== 0) {
+    fail(400, 'Dancer avatar must be a PNG data URL no larger than 50 KiB.');
+  }
   if (bytes.length < 44 || !PNG_SIGNATURE.test(bytes)) fail(400, 'Invalid PNG avatar.');
   return value;
 }
