@@ -6,6 +6,7 @@ import { LiveBoards } from './live-boards.ts';
 import type { Allocation } from './rules.ts';
 import type {
   GiftCount,
+  GiftTotals,
   ReceivedTimelineEntry,
   SessionBoards,
   TimelineEntry,
@@ -28,15 +29,7 @@ export interface TeamTotalRow {
   total: number;
 }
 
-export interface ReceivedSummary {
-  records: number;
-  units: number;
-  diamonds: number;
-  points: number;
-  /** Those that wait for the MC. */
-  pendingRecords: number;
-  pendingPoints: number;
-}
+export type ReceivedSummary = Omit<GiftTotals, 'uncountedRecords' | 'uncountedPoints' | 'first'>;
 
 export interface ExportedGift extends Omit<LedgerGift, 'sessionId' | 'toUserId' | 'allocation'> {
   /** Null also for a gift that counts for nobody: an exported allocation always has parts. */
@@ -50,8 +43,8 @@ interface Scope {
 
 /** Every score of the system. None is stored: each call answers from the gifts as they are credited now. */
 export class LedgerBoards extends LedgerBooking {
-  /** What gifts since a time gave the Dancers in sessions that have ended: `teamTotals` asks for it again and again. */
-  protected readonly endedShares = new Map<string, ReadonlyMap<string, number>>();
+  /** The boards of ended sessions: profile cards ask for the same ones with every redraw. */
+  protected readonly endedBoards = new Map<string, StoredBoards>();
 
   /** Points per Dancer, highest total first. A round's board has the adjustments made to that round only. */
   scoreboard(sessionId: string, { roundId = null }: Scope = {}): ScoreboardRow[] {
@@ -68,8 +61,8 @@ export class LedgerBoards extends LedgerBooking {
 
   /** What the Dancers made since a time in all sessions of a team, highest first. */
   teamTotals(teamId: string, since: number): TeamTotalRow[] {
-    const sessions = this.all<{ id: string; isOpen: number }>(
-      `SELECT id, ended_at IS NULL AS isOpen FROM sessions
+    const sessions = this.all<{ id: string }>(
+      `SELECT id FROM sessions
        WHERE team_id = ? AND EXISTS (SELECT 1 FROM gifts WHERE session_id = sessions.id AND at >= ?)`,
       teamId,
       since,
@@ -79,8 +72,8 @@ export class LedgerBoards extends LedgerBooking {
       teamId,
       since,
     );
-    for (const { id, isOpen } of sessions) {
-      for (const [dancerId, points] of this.#sharesSince(id, since, isOpen === 1)) {
+    for (const { id } of sessions) {
+      for (const [dancerId, points] of this.boardsOf(id).shares([[since, Number.MAX_SAFE_INTEGER]])) {
         totals.set(dancerId, (totals.get(dancerId) ?? 0) + points);
       }
     }
@@ -94,9 +87,8 @@ export class LedgerBoards extends LedgerBooking {
 
   /** Every gift of the session, whoever it went to. */
   received(sessionId: string): ReceivedSummary {
-    const { records, units, diamonds, points, pendingRecords, pendingPoints } = this.boardsOf(sessionId).totals([
-      ALWAYS,
-    ]);
+    const totals = this.boardsOf(sessionId).totals([ALWAYS]);
+    const { records, units, diamonds, points, pendingRecords, pendingPoints } = totals;
     return { records, units, diamonds, points, pendingRecords, pendingPoints };
   }
 
@@ -160,28 +152,32 @@ export class LedgerBoards extends LedgerBooking {
   exportGifts(sessionId: string): ExportedGift[] {
     return this.boardsOf(sessionId)
       .gifts()
-      .map(({ sessionId: _, toUserId: __, allocation, ...gift }) => ({
-        ...gift,
-        allocation: allocation?.parts.length ? { rule: allocation.rule, parts: allocation.parts } : null,
+      .map((gift) => ({
+        id: gift.id,
+        at: gift.at,
+        userId: gift.userId,
+        uniqueId: gift.uniqueId,
+        nickname: gift.nickname,
+        giftId: gift.giftId,
+        giftName: gift.giftName,
+        units: gift.units,
+        diamondsEach: gift.diamondsEach,
+        pointsEach: gift.pointsEach,
+        allocation: gift.allocation?.parts.length ? { rule: gift.allocation.rule, parts: gift.allocation.parts } : null,
       }));
   }
 
   protected boardsOf(sessionId: string): SessionBoards {
-    const open = this.openBoards.get(sessionId);
-    if (open) return open;
+    const known = this.openBoards.get(sessionId) ?? this.endedBoards.get(sessionId);
+    if (known) return known;
     const stored = new StoredBoards(this, sessionId);
-    if (!this.one('SELECT 1 FROM sessions WHERE id = ? AND ended_at IS NULL', sessionId)) return stored;
-    const boards = new LiveBoards(stored.gifts());
-    this.openBoards.set(sessionId, boards);
-    return boards;
-  }
-
-  #sharesSince(sessionId: string, since: number, isOpen: boolean): ReadonlyMap<string, number> {
-    const key = `${sessionId} ${since}`;
-    const known = isOpen ? undefined : this.endedShares.get(key);
-    const shares = known ?? this.boardsOf(sessionId).shares([[since, Number.MAX_SAFE_INTEGER]]);
-    if (!isOpen) this.endedShares.set(key, shares);
-    return shares;
+    if (this.one('SELECT 1 FROM sessions WHERE id = ? AND ended_at IS NULL', sessionId)) {
+      const live = new LiveBoards(stored.gifts());
+      this.openBoards.set(sessionId, live);
+      return live;
+    }
+    this.endedBoards.set(sessionId, stored);
+    return stored;
   }
 
   #adjustments(condition: string, ...values: SQLInputValue[]): Map<string, number> {

@@ -101,7 +101,13 @@ test('a gift is booked once, announced after its commit, and reads back as annou
     ['changed', session],
   ]);
   assert.deepEqual([ledger.gift(1).pointsEach, ledger.gift(2).pointsEach], [0, 5]);
-  assert.throws(() => ledger.gift(3), { code: 'GIFT_LEDGER_STATE', message: 'Không tìm thấy bản ghi quà.' });
+
+  ledger.once('changed', () => {
+    throw new Error('a listener failed');
+  });
+  assert.throws(() => send({}), /listener/);
+  assert.equal(ledger.gift(3).userId, 'viewer');
+  assert.throws(() => ledger.gift(4), { code: 'GIFT_LEDGER_STATE', message: 'Không tìm thấy bản ghi quà.' });
 });
 
 test("a Dancer's own gift binds its viewer to her from then on", () => {

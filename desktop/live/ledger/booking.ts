@@ -38,17 +38,28 @@ export class LedgerBooking extends LedgerSessions {
 
       this.#learnGift(message, receivedAt);
       this.#countReceiver(sessionId, message, units, receivedAt);
-      const pointsEach = pointsOf(rules, message.giftId, message.diamondsEach);
-      const booked = this.#insertGift(Number(event.lastInsertRowid), sessionId, message, units, pointsEach, receivedAt);
-      const boundTo = this.boundDancer(sessionId, message.userId, receivedAt);
-      const decided = allocate(rules, message.giftId, boundTo, message.toUserId);
-      const gift = {
-        ...booked,
-        allocation: decided && this.#insertAllocation(booked.id, decided, 'system', null, receivedAt),
+      const { userId, uniqueId, nickname, toUserId, giftId, giftName, diamondsEach } = message;
+      const pointsEach = pointsOf(rules, giftId, diamondsEach);
+      const sender = { userId, uniqueId, nickname };
+      const booked = {
+        sessionId,
+        at: receivedAt,
+        ...sender,
+        toUserId,
+        giftId,
+        giftName,
+        units,
+        diamondsEach,
+        pointsEach,
       };
+      const id = this.#insertGift(event.lastInsertRowid, booked);
+      const boundTo = this.boundDancer(sessionId, userId, receivedAt);
+      const decided = allocate(rules, giftId, boundTo, toUserId);
+      const allocation = decided && this.#insertAllocation(id, decided, 'system', null, receivedAt);
+      const gift: LedgerGift = { id, ...booked, allocation };
       if (decided?.rule === 'gift-map' && rules.autoBind) {
         const owner = decided.parts[0]?.dancerId ?? null;
-        if (owner !== boundTo) this.bind(sessionId, message.userId, owner, receivedAt, 'auto', receivedAt);
+        if (owner !== boundTo) this.bind(sessionId, userId, owner, receivedAt, 'auto', receivedAt);
       }
       this.afterCommit(() => this.openBoards.get(sessionId)?.add(gift));
       this.afterCommit(() => this.emit('gift', { sessionId, simulated, gift, allocation: decided }));
@@ -179,46 +190,14 @@ export class LedgerBooking extends LedgerSessions {
     ).run(sessionId, toUserId, toNickname, units * diamondsEach, at);
   }
 
-  #insertGift(
-    eventId: number,
-    sessionId: string,
-    { userId, uniqueId, nickname, toUserId, giftId, giftName, diamondsEach }: NormalizedGift,
-    units: number,
-    pointsEach: number,
-    at: number,
-  ): Omit<LedgerGift, 'allocation'> {
+  #insertGift(eventId: number | bigint, gift: Omit<LedgerGift, 'id' | 'allocation'>): number {
     const { lastInsertRowid } = this.sql(
       `INSERT INTO gifts (session_id, raw_event_id, at, user_id, unique_id, nickname, to_user_id, gift_id, gift_name,
-         units, diamonds_each, points_each) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ).run(
-      sessionId,
-      eventId,
-      at,
-      userId,
-      uniqueId,
-      nickname,
-      toUserId,
-      giftId,
-      giftName,
-      units,
-      diamondsEach,
-      pointsEach,
-    );
-    const id = Number(lastInsertRowid);
-    return {
-      id,
-      sessionId,
-      at,
-      userId,
-      uniqueId,
-      nickname,
-      toUserId,
-      giftId,
-      giftName,
-      units,
-      diamondsEach,
-      pointsEach,
-    };
+         units, diamonds_each, points_each)
+       VALUES (:sessionId, :eventId, :at, :userId, :uniqueId, :nickname, :toUserId, :giftId, :giftName,
+         :units, :diamondsEach, :pointsEach)`,
+    ).run({ eventId, ...gift });
+    return Number(lastInsertRowid);
   }
 }
 

@@ -137,7 +137,7 @@ export class LedgerCorrections extends LedgerBoards {
       if (gifts.length > 0) {
         const after = { roundId, dancerIds, split: gifts.length, reason: why };
         this.audit(actor, 'gift.split', sessionId, undefined, after, at);
-        this.afterCommit(() => this.endedShares.clear());
+        this.afterCommit(() => this.endedBoards.delete(sessionId));
         this.announceChange(sessionId);
       }
       return gifts.length;

@@ -1,21 +1,17 @@
 /** How many elements of a list, ascending by `read`, have at most this value: where one of that value would follow. */
-export function countUpTo<Element>(
-  list: readonly Element[],
-  value: number,
-  read: (element: Element) => number,
-): number {
+export function countUpTo<Item>(list: readonly Item[], value: number, read: (element: Item) => number): number {
   let from = 0;
   let to = list.length;
   while (from < to) {
     const middle = (from + to) >> 1;
-    if (read(list[middle] as Element) <= value) from = middle + 1;
+    if (read(list[middle] as Item) <= value) from = middle + 1;
     else to = middle;
   }
   return from;
 }
 
 /** Adds an element to a list in time order, after those of the same time. */
-export function insertByTime<Element extends { readonly at: number }>(list: Element[], element: Element): void {
+export function insertByTime<Item extends { readonly at: number }>(list: Item[], element: Item): void {
   list.splice(
     countUpTo(list, element.at, ({ at }) => at),
     0,

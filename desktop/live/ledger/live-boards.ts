@@ -77,14 +77,18 @@ export class LiveBoards implements SessionBoards {
 
   #tally<Kind extends Tally>(Kind: new () => Kind, times: readonly Period[]): Kind {
     const key = `${Kind.name} ${times.join(' ')}`;
-    const made = this.#tallies.get(key)?.tally;
-    const tally = made instanceof Kind ? made : new Kind();
-    if (tally !== made) for (const gift of this.#gifts) if (isWithin(times, gift.at)) tally.add(gift);
-    // Asked for last, given up last.
+    const known = this.#tallies.get(key)?.tally;
+    const tally = known instanceof Kind ? known : this.#count(new Kind(), times);
+    // Whichever was asked for last goes last.
     this.#tallies.delete(key);
     this.#tallies.set(key, { tally, times });
-    const [oldest] = this.#tallies.keys();
-    if (this.#tallies.size > KEPT_TALLIES && oldest !== undefined) this.#tallies.delete(oldest);
+    const [oldest = key] = this.#tallies.keys();
+    if (this.#tallies.size > KEPT_TALLIES) this.#tallies.delete(oldest);
+    return tally;
+  }
+
+  #count<Kind extends Tally>(tally: Kind, times: readonly Period[]): Kind {
+    for (const gift of this.#gifts) if (isWithin(times, gift.at)) tally.add(gift);
     return tally;
   }
 }

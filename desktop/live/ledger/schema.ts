@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { LedgerError } from './checks.ts';
 
-export const SCHEMA_VERSION = 1;
+const SCHEMA_VERSION = 1;
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
@@ -143,6 +143,7 @@ CREATE INDEX IF NOT EXISTS gifts_session ON gifts (session_id, at);
 CREATE INDEX IF NOT EXISTS gifts_user ON gifts (session_id, user_id);
 CREATE INDEX IF NOT EXISTS bindings_user ON viewer_bindings (session_id, user_id);
 -- These are asked for with every redraw of panel and widgets, after years of lives too.
+CREATE INDEX IF NOT EXISTS sessions_team ON sessions (team_id, started_at);
 CREATE INDEX IF NOT EXISTS rounds_session ON rounds (session_id);
 CREATE INDEX IF NOT EXISTS adjustments_session ON adjustments (session_id, at);
 CREATE INDEX IF NOT EXISTS likes_ranking ON likes (session_id, likes DESC, last_at, user_id);

@@ -20,10 +20,14 @@ const CREDITS = `${GIFTS}
 
 const SHARE = 'p.weight / (SELECT TOTAL(weight) FROM allocation_parts WHERE allocation_id = a.id)';
 
-/** The boards of a session as the database computes them. */
+/**
+ * The boards of a session as the database computes them. What the Dancers made is remembered: it takes the longest and
+ * is asked for most.
+ */
 export class StoredBoards implements SessionBoards {
   readonly #store: LedgerStore;
   readonly #sessionId: string;
+  readonly #shares = new Map<string, ReadonlyMap<string, number>>();
 
   constructor(store: LedgerStore, sessionId: string) {
     this.#store = store;
@@ -34,8 +38,11 @@ export class StoredBoards implements SessionBoards {
     return readGifts(this.#store, 'g.session_id = ?', this.#sessionId);
   }
 
-  shares(times: readonly Period[]): Map<string, number> {
-    return this.#perDancer(`TOTAL(g.units * g.points_each * ${SHARE})`, times);
+  shares(times: readonly Period[]): ReadonlyMap<string, number> {
+    const key = times.join(' ');
+    const shares = this.#shares.get(key) ?? this.#perDancer(`TOTAL(g.units * g.points_each * ${SHARE})`, times);
+    this.#shares.set(key, shares);
+    return shares;
   }
 
   supporters(times: readonly Period[]): Map<string, number> {

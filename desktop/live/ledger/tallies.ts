@@ -164,7 +164,7 @@ function byDiamonds(a: ViewerRankRow, b: ViewerRankRow): number {
  * The order in which the database compares texts: byte by byte in UTF-8. JavaScript's own differs from it for
  * characters beyond U+FFFF, emoji among them: it sorts their surrogates before U+E000.
  */
-export function byteOrder(a: string, b: string): number {
+function byteOrder(a: string, b: string): number {
   const rank = (unit: number) => (unit >= 0xd800 && unit < 0xe000 ? unit + 0x10000 : unit);
   const length = Math.min(a.length, b.length);
   for (let index = 0; index < length; index++) {
