@@ -53,6 +53,38 @@ test('imports send the paths of files on disk and report the others first', asyn
   assert.equal(calls.length, 1);
 });
 
+test('rooms that the page holds are not sent again, and a state that counts on others is asked for anew', async () => {
+  const [one, two, three] = ['mot', 'hai', 'ba'].map((id) => ({ id }));
+  const answers: Value[] = [
+    {
+      revision: 1,
+      rooms: [
+        { number: 1, room: one },
+        { number: 2, room: two },
+      ],
+    },
+    { revision: 3, rooms: [{ number: 3, room: three }] },
+  ];
+  const { port, calls, push } = createPort(() => ({ ok: true, value: answers.shift() }));
+  const { studio } = makeStudioBridge(port);
+  const seen: unknown[] = [];
+  studio.onState(({ revision, rooms }) => seen.push([revision, rooms.map(({ id }) => id)]));
+  assert.equal((await studio.getState('mot')).rooms.length, 2);
+
+  push('state', { revision: 2, rooms: [{ number: 2 }, { number: 1 }] });
+  await new Promise(setImmediate);
+  push('state', { revision: 3, rooms: [{ number: 3 }] });
+  await new Promise(setImmediate);
+  assert.deepEqual(seen, [
+    [2, ['hai', 'mot']],
+    [3, ['ba']],
+  ]);
+  assert.deepEqual(calls, [
+    ['getState', ['mot', []]],
+    ['getState', [undefined, []]],
+  ]);
+});
+
 test('a failing listener misses nothing and disturbs no other', async (t) => {
   const logged = t.mock.method(console, 'error', () => {});
   const { port, push } = createPort(() => ({ ok: true }));

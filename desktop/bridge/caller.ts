@@ -12,12 +12,20 @@ export function createCaller(port: PagePort): Call {
   };
 }
 
-/** Hands each event to the listener. A failing listener misses nothing later and disturbs no other. */
-export function subscribe<Event>(port: PagePort, name: string, listener: (event: Event) => unknown): () => void {
+/**
+ * Hands each event to the listener. A failing listener misses nothing later and disturbs no other. `complete` makes the
+ * event of what arrives, where that isn't the event itself.
+ */
+export function subscribe<Event>(
+  port: PagePort,
+  name: string,
+  listener: (event: Event) => unknown,
+  complete?: (value: Value) => Promise<Event>,
+): () => void {
   if (typeof listener !== 'function') throw new TypeError('Callback không hợp lệ.');
   return port.on(name, async (value: Value) => {
     try {
-      await listener(value as Event);
+      await listener(complete ? await complete(value) : (value as Event));
     } catch (error) {
       console.error(error);
     }

@@ -2,16 +2,18 @@ import type { ImportResult, Studio, StudioLive } from '../../common/bridge.ts';
 import type { AssetCategory } from '../../common/library.ts';
 import type { PagePort } from '../shell/shell.ts';
 import { type Call, createCaller, subscribe } from './caller.ts';
+import { HeldRooms } from './held-rooms.ts';
 
 const MAX_IMPORT_FILES = 500;
 
 /** The main window's `window.studio`. */
 export function makeBridge(port: PagePort): { studio: Studio } {
   const call = createCaller(port);
+  const states = new HeldRooms(call);
   return {
     studio: {
       getConfig: () => call('getConfig'),
-      getState: (roomId) => call('getState', roomId),
+      getState: (roomId) => states.ask('getState', roomId),
       api: (method, route, body) => call('api', method, route, body),
       loadAsset: (assetId) => call('loadAsset', assetId),
       cacheRoom: (roomId) => call('cacheRoom', roomId),
@@ -19,9 +21,9 @@ export function makeBridge(port: PagePort): { studio: Studio } {
       pickFiles: (category, folder = false) => call('pickFiles', category, folder),
       shareAsset: (assetId) => call('shareAsset', assetId),
       publishRoom: (roomId) => call('publishRoom', roomId),
-      discardRoomChanges: (roomId) => call('discardRoomChanges', roomId),
+      discardRoomChanges: (roomId) => states.ask('discardRoomChanges', roomId),
       upload: (category) => call('upload', category),
-      connect: (server) => call('connect', server),
+      connect: (server) => states.ask('connect', server),
 
       roomAccess: (roomId) => call('roomAccess', roomId),
       unlockRoom: (roomId, password) => call('unlockRoom', roomId, password),
@@ -42,7 +44,7 @@ export function makeBridge(port: PagePort): { studio: Studio } {
       windowControl: (action) => call('windowControl', action),
       pickAvatar: () => call('pickAvatar'),
 
-      onState: (listener) => subscribe(port, 'state', listener),
+      onState: (listener) => subscribe(port, 'state', listener, (message) => states.complete(message)),
       onShortcut: (listener) => subscribe(port, 'shortcut', listener),
       onShortcutError: (listener) => subscribe(port, 'shortcut-error', listener),
       onAppAction: (listener) => subscribe(port, 'app-action', listener),

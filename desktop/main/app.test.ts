@@ -3,7 +3,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type { Studio } from '../../common/bridge.ts';
+import type { StateSnapshot, Studio } from '../../common/bridge.ts';
 import { launchApp } from './testing/launch-app.ts';
 
 /** In functions that run in the main window's page. */
@@ -28,6 +28,13 @@ test('a fresh profile starts into a room with sample sounds, and ends in order',
     room?.pads[2]?.assetId ?? '',
   );
   assert.equal(bytes, 26_504);
+
+  const told = await app.page.evaluate(async (route) => {
+    const state = new Promise<StateSnapshot>((resolve) => studio.onState(resolve));
+    await studio.api('PATCH', route, { version: 2, name: 'Phòng mới' });
+    return state;
+  }, `/api/rooms/${room?.id}`);
+  assert.deepEqual([told.rooms[0]?.name, told.rooms[0]?.pads.length, told.rooms[0]?.localOnly], ['Phòng mới', 4, true]);
 
   await app.quit();
   assert.equal(app.errors(), '');

@@ -1,6 +1,7 @@
 import type { FloatingAction, FloatingControls, Language, Studio, StudioLive } from '../../common/bridge.ts';
 import { tr } from '../../common/i18n.ts';
 import { packageVersion } from '../../common/node/shipped-files.ts';
+import type { StateMessage } from '../../common/state-message.ts';
 import type { Caller, Shell, ShellWindow, Value } from '../shell/shell.ts';
 import { connect } from './connection/connect.ts';
 import { makeAvatar, readPicture } from './pictures.ts';
@@ -32,12 +33,20 @@ export interface OperationParts extends RoomServices {
   shortcuts: ShortcutOperations;
 }
 
+/** These take the rooms that the window holds as their last argument, and leave them out of the answer. */
+type StateOperations = Record<
+  'getState' | 'discardRoomChanges' | 'connect',
+  (argument: unknown, held: unknown) => Promise<StateMessage>
+>;
+
 /** Every operation of the main window's page but those of the live side. */
-export function studioOperations(parts: OperationParts): Serve<Omit<Studio, 'live'>> {
+export function studioOperations(
+  parts: OperationParts,
+): Serve<Omit<Studio, 'live' | keyof StateOperations>> & StateOperations {
   const { connections, sync, edits, sharing, audio, unlocking, preferences, mainWindow, shell } = parts;
   return {
     getConfig: () => connections.summary(),
-    getState: (roomId) => sync.state(roomId),
+    getState: async (roomId, held) => mainWindow.stateMessage(await sync.state(roomId), held),
     api: (method, route, body) => edits.request(method, route, body),
     loadAsset: (assetId) => audio.loadAsset(assetId),
     cacheRoom: (roomId) => sync.cacheRoom(roomId),
@@ -45,13 +54,13 @@ export function studioOperations(parts: OperationParts): Serve<Omit<Studio, 'liv
     pickFiles: (category, folder) => audio.pickFiles(openWindow(mainWindow), category, folder),
     shareAsset: (assetId) => sharing.shareAsset(assetId),
     publishRoom: (roomId) => sharing.publishRoom(roomId),
-    discardRoomChanges: (roomId) => sharing.discardRoomChanges(roomId),
+    discardRoomChanges: async (roomId, held) => mainWindow.stateMessage(await sharing.discardRoomChanges(roomId), held),
     upload: (category) => sharing.upload(openWindow(mainWindow), category),
-    async connect(server) {
+    async connect(server, held) {
       const state = await connect(parts, server);
       // The window registers its keys again for the new library.
       shell.keys.unregisterAll();
-      return state;
+      return mainWindow.stateMessage(state, held);
     },
 
     roomAccess: (roomId) => unlocking.info(roomId),

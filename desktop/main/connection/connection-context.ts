@@ -35,7 +35,7 @@ export class SyncState {
   /** Why the last one failed. */
   error: string | null = null;
   /** The server's last answer: an equal one isn't read again. */
-  answer: { digest: string; state: LibrarySnapshot } | null = null;
+  answer: { bytes: Buffer; state: LibrarySnapshot } | null = null;
   /** What the main window was last told. */
   shown: StateSnapshot | null = null;
   /** Lets only the newest push through. */

@@ -18,9 +18,9 @@ export function validCategory(value: unknown): AssetCategory {
   return value;
 }
 
-/** Windows takes two names that differ only in letter case for one. */
-export function clashesInCase(id: string, others: Iterable<string>): boolean {
-  const lower = id.toLowerCase();
-  for (const other of others) if (other !== id && other.toLowerCase() === lower) return true;
+/** Whether an id differs from a stored one only in letter case: Windows takes such names for the same. */
+export function clashInCase(ids: readonly string[], stored: Iterable<string>): boolean {
+  const names = new Map(ids.map((id) => [id.toLowerCase(), id]));
+  for (const other of stored) if ((names.get(other.toLowerCase()) ?? other) !== other) return true;
   return false;
 }

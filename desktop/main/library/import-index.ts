@@ -3,7 +3,7 @@ import type { ShownRoom } from '../../../common/bridge.ts';
 import { roomAssetIds } from '../../../common/dancers.ts';
 import type { Asset } from '../../../common/library.ts';
 import { isPlainText, isRecord, isWithin } from '../../../common/record-checks.ts';
-import { clashesInCase, isLocalId, validId } from './ids.ts';
+import { clashInCase, isLocalId, validId } from './ids.ts';
 import { checkDancerBoard, isShortList, isWholeNumber } from './library-record.ts';
 
 const MAX_ROOM_BYTES = 2 * 1024 * 1024;
@@ -52,12 +52,12 @@ export function readImportIndex(value: unknown): ImportIndex {
     checkOverlay(id, overlay);
     return [id, overlay];
   });
-  for (const [id] of overlays) assertNoClash(id, Object.keys(rooms));
+  assertNoClash(Object.keys(rooms), Object.keys(rooms));
   return { assets, rooms: new Map(overlays) };
 }
 
-export function assertNoClash(roomId: string, others: Iterable<string>): void {
-  if (clashesInCase(roomId, others)) throw new Error('Mã phòng xung đột chữ hoa/chữ thường.');
+export function assertNoClash(roomIds: readonly string[], others: Iterable<string>): void {
+  if (clashInCase(roomIds, others)) throw new Error('Mã phòng xung đột chữ hoa/chữ thường.');
 }
 
 function checkImport(value: unknown): asserts value is ImportedAudio {

@@ -85,7 +85,7 @@ export class LocalImports {
     validId(baseRoomId);
     await this.#load();
     await this.#writes.run(async () => {
-      assertNoClash(room.id, this.#index.rooms.keys());
+      assertNoClash([room.id], this.#index.rooms.keys());
       const overlay = { baseRoomId, savedAt: new Date().toISOString(), room };
       await this.#commit({ ...this.#index, rooms: new Map(this.#index.rooms).set(room.id, overlay) });
     });

@@ -5,7 +5,7 @@ import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../co
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { Chain } from '../chain.ts';
-import { clashesInCase, validId } from './ids.ts';
+import { clashInCase, validId } from './ids.ts';
 import {
   type AssetRecord,
   type DescribedAsset,
@@ -97,9 +97,8 @@ export class LocalLibrary {
   /** Makes files present on this PC; writes nothing when all of them are stored and intact. */
   async cacheAssets(assets: readonly Asset[]): Promise<void> {
     await this.#load();
-    for (const asset of assets) {
-      validateAsset(asset);
-      const record = await this.#obtain(asset);
+    assets.forEach(validateAsset);
+    for (const record of await this.#obtainAll(assets)) {
       if (!isDeepStrictEqual(record, this.#copy.assets.get(record.id))) this.#unrecorded.set(record.id, record);
     }
     if (this.#unrecorded.size > 0) await this.#writes.run(() => this.#recordObtained());
@@ -120,11 +119,8 @@ export class LocalLibrary {
     await this.#load();
 
     const described = new Map(state.assets.map((asset) => [asset.id, asset]));
-    const obtained: AssetRecord[] = [];
-    for (const id of room.locked ? [] : roomRefs(room)) {
-      const asset = described.get(id);
-      if (asset) obtained.push(await this.#obtain(asset));
-    }
+    const wanted = room.locked ? [] : roomRefs(room).flatMap((id) => described.get(id) ?? []);
+    const obtained = await this.#obtainAll(wanted);
     const stored = await this.#writes.run(() => this.#storeState(state, room, obtained));
     return { state: stored, ready: obtained.length, total: obtained.length };
   }
@@ -163,8 +159,8 @@ export class LocalLibrary {
       const room = this.#copy.state?.rooms.find(({ id }) => id === roomId);
       return { ready: 0, total: room ? roomRefs(room).length : 0, complete: false };
     }
-    let ready = 0;
-    for (const entry of manifest.assets) if (await this.#isIntact(entry)) ready++;
+    const intact = await Promise.all(manifest.assets.map((entry) => this.#isIntact(entry)));
+    const ready = intact.filter(Boolean).length;
     const total = manifest.assets.length;
     return { ready, total, complete: ready === total };
   }
@@ -182,14 +178,31 @@ export class LocalLibrary {
     return latestRoomAccess(this.#copy.rooms.get(roomId)?.room.access, room?.access);
   }
 
-  /** Puts a file in place, downloading it at most once however many ask; nothing is recorded yet. */
-  async #obtain(asset: DescribedAsset): Promise<AssetRecord> {
-    const known = this.#copy.assets.get(asset.id);
-    if (!known && clashesInCase(asset.id, this.#copy.assets.keys())) {
+  /** Makes files present, the missing ones one after the other. Nothing is recorded yet. */
+  async #obtainAll(assets: readonly DescribedAsset[]): Promise<AssetRecord[]> {
+    const { assets: index } = this.#copy;
+    const added = assets.flatMap(({ id }) => (index.has(id) ? [] : id));
+    if (added.length > 0 && clashInCase(added, index.keys())) {
       throw new Error('Mã âm thanh xung đột chữ hoa/chữ thường trên Windows.');
     }
+    const stored = await Promise.all(assets.map((asset) => this.#findStored(asset)));
+    const records: AssetRecord[] = [];
+    for (const [index, asset] of assets.entries()) records.push(stored[index] ?? (await this.#fetch(asset)));
+    return records;
+  }
+
+  async #findStored(asset: DescribedAsset): Promise<AssetRecord | null> {
+    const { id, size } = asset;
+    const known = this.#copy.assets.get(id);
     if (known) assertSameContent(asset, known);
-    const download = this.#downloads.get(asset.id) ?? this.#placeFile(asset, known?.sha256 ?? asset.sha256);
+    const sha256 = await this.#files.digest(this.#assetPath(id), size);
+    const isWhole = sha256 !== null && sha256 === (this.#expectedDigest(asset) ?? sha256);
+    return isWhole ? { id, size, sha256, metadata: asset } : null;
+  }
+
+  /** Downloads a file at most once, however many ask for it. */
+  async #fetch(asset: DescribedAsset): Promise<AssetRecord> {
+    const download = this.#downloads.get(asset.id) ?? this.#placeFile(asset);
     this.#downloads.set(asset.id, download);
     try {
       const record = await download;
@@ -200,20 +213,20 @@ export class LocalLibrary {
     }
   }
 
-  async #placeFile(asset: DescribedAsset, knownDigest?: string): Promise<AssetRecord> {
+  async #placeFile(asset: DescribedAsset): Promise<AssetRecord> {
     const { id, size } = asset;
-    const expected = knownDigest?.toLowerCase();
-    const path = this.#assetPath(id);
-    const isExpected = (sha256: string) => !expected || sha256 === expected;
-
-    const stored = await this.#files.digest(path, size);
-    if (stored && isExpected(stored)) return { id, size, sha256: stored, metadata: asset };
+    const expected = this.#expectedDigest(asset);
     const legacy = this.#legacyDir && (await this.#files.read(join(this.#legacyDir, `${id}.audio`), size));
-    const bytes = legacy && isExpected(legacy.sha256) ? legacy.bytes : await this.#download(asset);
+    const isUsable = legacy && legacy.sha256 === (expected ?? legacy.sha256);
+    const bytes = isUsable ? legacy.bytes : await this.#download(asset);
     const sha256 = await sha256Of(bytes);
-    if (!isExpected(sha256)) throw new Error(`Mã kiểm tra âm thanh ${id} không khớp.`);
-    await this.#files.write(path, bytes, sha256);
+    if (expected && sha256 !== expected) throw new Error(`Mã kiểm tra âm thanh ${id} không khớp.`);
+    await this.#files.write(this.#assetPath(id), bytes, sha256);
     return { id, size, sha256, metadata: asset };
+  }
+
+  #expectedDigest({ id, sha256 }: DescribedAsset): string | undefined {
+    return this.#copy.assets.get(id)?.sha256 ?? sha256?.toLowerCase();
   }
 
   async #download(asset: Asset): Promise<Bytes> {
@@ -235,7 +248,7 @@ export class LocalLibrary {
 
   async #storeState(state: LibrarySnapshot, room: PublicRoom, obtained: AssetRecord[]): Promise<LibrarySnapshot> {
     const copy = this.#copy;
-    if (!copy.rooms.has(room.id) && clashesInCase(room.id, copy.rooms.keys())) {
+    if (clashInCase([room.id], copy.rooms.keys())) {
       throw new Error('Mã phòng xung đột chữ hoa/chữ thường trên Windows.');
     }
     const assets = new Map([...copy.assets, ...obtained.map((record) => [record.id, record] as const)]);

@@ -1,6 +1,12 @@
-import { lstat, mkdir, open } from 'node:fs/promises';
+import { lstat } from 'node:fs';
+import { mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { promisify } from 'node:util';
 import { replaceFile } from '../../../common/node/replace-file.ts';
+import { Chain } from '../chain.ts';
+
+/** Takes a third of the time of the one in fs/promises, which counts for hundreds of files. */
+const look = promisify(lstat);
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -25,15 +31,20 @@ export function isMissing(error: unknown): boolean {
 export class VerifiedFiles {
   readonly #verified = new Map<string, Verified>();
   readonly #hashing = new Map<string, Promise<string | null>>();
+  readonly #reads = new Chain();
 
-  /** The SHA-256 of a regular file of exactly `size` bytes; null when there is none. */
+  /**
+   * The SHA-256 of a regular file of exactly `size` bytes; null when there is none. Ask for many at once: those that must
+   * be read are read one after the other.
+   */
   async digest(path: string, size: number): Promise<string | null> {
     const stamp = await this.#stamp(path, size);
     if (stamp === null) return null;
     const verified = this.#verified.get(path);
     if (verified?.stamp === stamp) return verified.sha256;
 
-    const hashing = this.#hashing.get(path) ?? this.read(path, size).then((file) => file?.sha256 ?? null);
+    const hash = async () => (await this.read(path, size))?.sha256 ?? null;
+    const hashing = this.#hashing.get(path) ?? this.#reads.run(hash);
     this.#hashing.set(path, hashing);
     try {
       return await hashing;
@@ -65,7 +76,7 @@ export class VerifiedFiles {
 
   async #stamp(path: string, size: number): Promise<string | null> {
     try {
-      const found = await lstat(path, { bigint: true });
+      const found = await look(path, { bigint: true });
       if (!found.isFile() || found.size !== BigInt(size)) return null;
       return `${found.dev}:${found.ino}:${found.mtimeNs}:${found.ctimeNs}`;
     } catch (error) {

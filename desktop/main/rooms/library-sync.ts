@@ -6,7 +6,6 @@ import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
 import { latestRoomAccess, validateState, withAccess } from '../library/library-record.ts';
-import { sha256Of } from '../library/verified-files.ts';
 import { maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
 
 const POLL_TIMEOUT_MS = 3500;
@@ -178,15 +177,18 @@ export class LibrarySync {
     return state;
   }
 
-  /** Most polls answer the same bytes; then they cost no reading. */
+  /** Most polls answer the very same bytes; then, and for every room that is the same, the known records stay. */
   async #fetchState({ server, sync }: ConnectionContext): Promise<LibrarySnapshot> {
-    const bytes = await server.requestBytes('/api/state', { timeoutMs: POLL_TIMEOUT_MS });
-    const digest = await sha256Of(bytes);
-    if (sync.answer?.digest !== digest) {
-      const state: unknown = JSON.parse(new TextDecoder().decode(bytes));
-      validateState(state);
-      sync.answer = { digest, state };
-    }
+    const bytes = Buffer.from(await server.requestBytes('/api/state', { timeoutMs: POLL_TIMEOUT_MS }));
+    const known = sync.answer;
+    if (known?.bytes.equals(bytes)) return known.state;
+    const state: unknown = JSON.parse(bytes.toString());
+    validateState(state);
+    const rooms = state.rooms.map((room) => {
+      const earlier = known?.state.rooms.find(({ id }) => id === room.id);
+      return earlier && isDeepStrictEqual(earlier, room) ? earlier : room;
+    });
+    sync.answer = { bytes, state: { ...state, rooms } };
     return sync.answer.state;
   }
 }

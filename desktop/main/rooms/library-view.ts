@@ -122,8 +122,8 @@ export async function roomStatus(context: ConnectionContext, room: ShownRoom | u
   if (!room) return { ready: 0, total: 0, complete: false };
   if (!room.localOnly) return context.library.roomStatus(room.id);
   const ids = roomAssetIds(room);
-  let ready = 0;
-  for (const id of ids) if (await assetDigest(context, id)) ready++;
+  const digests = await Promise.all(ids.map((id) => assetDigest(context, id)));
+  const ready = digests.filter(Boolean).length;
   return { ready, total: ids.length, complete: ready === ids.length };
 }
 

@@ -91,9 +91,8 @@ export class RoomEdits {
   /** Makes every sound of a room present on this PC; answers the server's records of those that it lists. */
   async #keepAudio(context: ConnectionContext, library: MergedLibrary, room: OverlayRoom): Promise<Asset[]> {
     const ids = roomAssetIds(room);
-    for (const id of ids.filter(isImported)) {
-      if (!(await assetDigest(context, id))) throw new Error(MISSING_IMPORT);
-    }
+    const imported = await Promise.all(ids.filter(isImported).map((id) => assetDigest(context, id)));
+    if (imported.includes(null)) throw new Error(MISSING_IMPORT);
     const records = new Map(library.assets.map((asset) => [asset.id, asset]));
     const fromServer = ids.flatMap((id) => (isImported(id) ? [] : (records.get(id) ?? [])));
     await context.library.cacheAssets(fromServer);

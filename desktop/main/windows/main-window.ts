@@ -1,8 +1,11 @@
 import type { StateSnapshot } from '../../../common/bridge.ts';
+import type { StateMessage } from '../../../common/state-message.ts';
 import type { ShellWindow, Value } from '../../shell/shell.ts';
+import { StateMessages } from './state-messages.ts';
 
 /** The MC's window, as long as it lives. Everything that the main process tells its page goes through here. */
 export class MainWindow {
+  readonly #states = new StateMessages();
   #window: ShellWindow | null = null;
 
   /** Null before it is made and after it has closed. */
@@ -22,7 +25,12 @@ export class MainWindow {
 
   sendState(state: StateSnapshot): boolean {
     // The contract of common/bridge.ts holds plain records only.
-    return this.send('state', state as object as Value);
+    return this.send('state', this.#states.write(state) as object as Value);
+  }
+
+  /** A state that the page asked for; `held` names the rooms that it has. */
+  stateMessage(state: StateSnapshot, held: unknown): StateMessage {
+    return this.#states.write(state, new Set(Array.isArray(held) ? held : []));
   }
 
   /** Brings it to the front; false when there is none. */
