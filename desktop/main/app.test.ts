@@ -1,17 +1,17 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { StateSnapshot, Studio } from '../../common/bridge.ts';
+import { makeTone } from './sample-library.ts';
 import { launchApp } from './testing/launch-app.ts';
+import { makeFolder } from './testing/pc.ts';
 
 /** In functions that run in the main window's page. */
 declare const studio: Studio;
 
 test('a fresh profile starts into a room with sample sounds, and ends in order', async (t) => {
-  const profileDir = await mkdtemp(join(tmpdir(), 'profile-'));
-  t.after(() => rm(profileDir, { recursive: true, force: true, maxRetries: 5 }));
+  const profileDir = await makeFolder(t);
   const app = await launchApp(profileDir);
   t.after(() => app.process.kill('SIGKILL'));
 
@@ -41,4 +41,37 @@ test('a fresh profile starts into a room with sample sounds, and ends in order',
   assert.ok(!(await readdir(join(profileDir, 'local-server'))).includes('.server-lock.json'));
   const settings = JSON.parse(await readFile(join(profileDir, 'connection.json'), 'utf8'));
   assert.equal(settings.mode, 'local');
+});
+
+test('what was accepted outlives a kill at any moment', async (t) => {
+  const profileDir = await makeFolder(t);
+  const sound = join(await makeFolder(t), 'tiếng.wav');
+  await writeFile(sound, makeTone([440], 0.1));
+  const app = await launchApp(profileDir);
+  t.after(() => app.process.kill('SIGKILL'));
+  const input = await app.page.evaluateHandle(() => {
+    const element = document.createElement('input');
+    element.type = 'file';
+    return element;
+  });
+  await input.setInputFiles(sound);
+  const { imported, route } = await app.page.evaluate(async (element) => {
+    const { rooms } = await studio.getState();
+    const route = `/api/rooms/${rooms[0]?.id}`;
+    const { assets } = await studio.importFiles([...(element.files ?? [])], 'music');
+    const playlist = assets.map(({ id }) => id);
+    await studio.api('PATCH', route, { version: 2, playlist });
+    return { imported: playlist, route };
+  }, input);
+  assert.equal(imported.length, 1);
+  await app.kill();
+
+  const later = await launchApp(profileDir);
+  t.after(() => later.process.kill('SIGKILL'));
+  const playlist = await later.page.evaluate(async (address) => {
+    const { rooms } = await studio.getState();
+    return rooms.find(({ id }) => address.endsWith(id))?.playlist;
+  }, route);
+  assert.deepEqual(playlist, imported);
+  await later.quit();
 });

@@ -15,6 +15,8 @@ export interface LaunchedApp {
   errors(): string;
   /** Quits as the user would, and answers once the process has ended. */
   quit(): Promise<void>;
+  /** Ends it as a crash would. */
+  kill(): Promise<void>;
 }
 
 /** Starts the app on a profile, in a window that nobody sees. Its pages are empty unless `program` says otherwise. */
@@ -50,15 +52,17 @@ export async function launchApp(
     }
     await wait(50);
   }
+  const end = async (signal: NodeJS.Signals) => {
+    app.kill(signal);
+    await ended;
+    await browser.close();
+  };
   return {
     page,
     browser,
     process: app,
     errors: () => errors,
-    async quit() {
-      app.kill('SIGTERM');
-      await ended;
-      await browser.close();
-    },
+    quit: () => end('SIGTERM'),
+    kill: () => end('SIGKILL'),
   };
 }
