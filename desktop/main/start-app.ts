@@ -9,7 +9,7 @@ import { ConnectionContext } from './connection/connection-context.ts';
 import { type ConnectionConfig, ConnectionFile, isLocal } from './connection/connection-file.ts';
 import { Connections } from './connection/connections.ts';
 import { ServerClient } from './connection/server-client.ts';
-import { startLiveSide } from './live-side.ts';
+import { startLiveSide } from './live/live-side.ts';
 import { answerCall, floatingOperations, named, type ServedWindow, studioOperations } from './operations.ts';
 import { PreferenceStore } from './preferences.ts';
 import { createRoomServices } from './rooms/room-services.ts';

@@ -1,4 +1,4 @@
-import type { LiveOperations } from './operations.ts';
+import type { LiveOperations } from '../operations.ts';
 
 /** The live service with all that belongs to it, as far as the start and the end of the app are concerned. */
 export interface LiveSide {
