@@ -63,6 +63,8 @@ export function createPlaybackBar(
   return {
     follow,
     draw: () => follow(engine.status),
+    // Opening the sound device takes a tenth of a second: the first pad of the evening must not wait for it.
+    start: () => void engine.unlock(),
     commands: {
       __stop_all: () => engine.stopAll(),
       __effects_toggle: () => {

@@ -1,3 +1,5 @@
+import { isSameList } from './watch.ts';
+
 export interface ListItem {
   /** Names the item among its neighbours. */
   key: string;
@@ -13,39 +15,38 @@ const drawn = new WeakMap<Element, Pick<ListItem, 'key' | 'from'>>();
  * and a list of thousands is redrawn in no time.
  */
 export function drawList(parent: Element, items: readonly ListItem[]): void {
-  const old = new Map<string, Element>();
-  for (const child of parent.children) {
-    const item = drawn.get(child);
-    if (item) old.set(item.key, child);
-  }
+  const before = [...parent.children];
+  const byKey = new Map(before.map((child) => [drawn.get(child)?.key, child]));
+  const focus = findFocus(before);
+
   const elements = items.map(({ key, from, make }) => {
-    const present = old.get(key);
-    if (present && isSame(drawn.get(present)?.from, from)) return present;
+    const present = byKey.get(key);
+    if (present && isSameList(drawn.get(present)?.from, from)) return present;
     const element = make();
     drawn.set(element, { key, from });
-    if (present?.contains(document.activeElement)) replaceFocused(present, element);
     return element;
   });
-
   const wanted = new Set<Element>(elements);
-  for (const child of [...parent.children]) if (!wanted.has(child)) child.remove();
+  for (const child of before) if (!wanted.has(child)) child.remove();
   let place = parent.firstElementChild;
   for (const element of elements) {
     if (element === place) place = place.nextElementSibling;
     else parent.insertBefore(element, place);
   }
+
+  if (!focus || parent.contains(document.activeElement)) return;
+  const heir = elements.find((element) => drawn.get(element)?.key === focus.key);
+  const control = heir && controlsOf(heir)[focus.control];
+  if (control instanceof HTMLElement) control.focus({ preventScroll: true });
 }
 
-function isSame(before: readonly unknown[] | undefined, next: readonly unknown[]): boolean {
-  return before?.length === next.length && next.every((value, index) => value === before[index]);
+/** Which control of which item has the focus. */
+function findFocus(children: readonly Element[]): { key: string | undefined; control: number } | undefined {
+  const { activeElement } = document;
+  const holder = activeElement && children.find((child) => child.contains(activeElement));
+  return holder ? { key: drawn.get(holder)?.key, control: controlsOf(holder).indexOf(activeElement) } : undefined;
 }
 
-/** Hands the focus on to the same control of the new element. */
-function replaceFocused(old: Element, next: HTMLElement): void {
-  const focusable = 'button, input, select, [tabindex]';
-  const controls: (Element | null)[] = [...old.querySelectorAll(focusable)];
-  const place = controls.indexOf(document.activeElement);
-  old.replaceWith(next);
-  const target = place < 0 ? next : next.querySelectorAll<HTMLElement>(focusable)[place];
-  target?.focus({ preventScroll: true });
+function controlsOf(element: Element): Element[] {
+  return [element, ...element.querySelectorAll('button, input, select, [tabindex]')];
 }

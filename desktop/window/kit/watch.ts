@@ -2,8 +2,12 @@
 export function createWatch(): (...values: readonly unknown[]) => boolean {
   let last: readonly unknown[] | undefined;
   return (...values) => {
-    const changed = last?.length !== values.length || values.some((value, index) => value !== last?.[index]);
+    const isSame = isSameList(last, values);
     last = values;
-    return changed;
+    return !isSame;
   };
+}
+
+export function isSameList(before: readonly unknown[] | undefined, next: readonly unknown[]): boolean {
+  return before?.length === next.length && next.every((value, index) => value === before[index]);
 }

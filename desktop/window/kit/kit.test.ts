@@ -1,0 +1,128 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, test } from 'node:test';
+import { openTestPage } from '../../../scripts/test-page.ts';
+
+declare const page: typeof import('../testing/kit.page.ts');
+
+const { page: browser, close } = await openTestPage('desktop/window/testing/kit.page.ts', { locale: 'en-GB' });
+after(close);
+afterEach(() => browser.evaluate(() => document.body.replaceChildren()));
+
+test('times and numbers read as the MC expects them', async () => {
+  const texts = await browser.evaluate(() => ({
+    mmss: [0, -5, 1, 60_001, 6_000_000].map(page.mmss),
+    hms: [999, 3_723_999, 90_000_000].map(page.hms),
+    num: [page.num(1 / 3), page.num(2.5), page.num(1_234_567), page.num(undefined), page.num('')],
+    left: [64.2, 0.1, -1].map(page.leftText),
+    position: [65.9, Number.NaN].map(page.formatTime),
+    clock: page.clock(new Date(2026, 0, 1, 19, 5, 7).getTime()),
+  }));
+  assert.deepEqual(texts, {
+    mmss: ['00:00', '00:00', '00:01', '01:01', '100:00'],
+    hms: ['00:00:00', '01:02:03', '25:00:00'],
+    num: ['0.33', '2.5', '1,234,567', '0', '0'],
+    left: ['1:05', '0:01', '0:00'],
+    position: ['01:05', '00:00'],
+    clock: '19:05:07',
+  });
+});
+
+test('a question answers yes only by its button', async () => {
+  const ask = () => browser.evaluate(() => page.confirmDialog('Xóa', 'Xóa ô này?', 'Xóa ô', true));
+  const ways: [way: () => Promise<void>, answer: boolean][] = [
+    [() => browser.click('text=Xóa ô >> nth=-1'), true],
+    [() => browser.keyboard.press('Enter'), true],
+    [() => browser.keyboard.press('Escape'), false],
+    [() => browser.click('.st-dialog-close'), false],
+    [() => browser.evaluate(() => page.closeQuestions()), false],
+  ];
+  for (const [way, answer] of ways) {
+    const asked = ask();
+    await browser.waitForSelector('dialog[open]');
+    await way();
+    assert.equal(await asked, answer);
+    assert.equal(await browser.locator('dialog').count(), 0);
+  }
+});
+
+test('a gift’s picture falls back from address to address, then to its name', async () => {
+  await browser.evaluate(() => {
+    const missing = 'data:image/png;base64,AAAA';
+    document.body.append(
+      page.giftIcon([null, [missing, ['']], missing], 'Rose'),
+      page.giftIcon([undefined, ''], 'Quà 5655'),
+      page.giftIcon(null, ' Hoa hồng'),
+    );
+  });
+  await browser.waitForFunction(() => !document.querySelector('img'));
+  assert.deepEqual(await browser.locator('.st-gift-icon.fallback').allTextContents(), ['Ro', '🎁', 'Ho']);
+});
+
+test('choices start from their value and hand on what was chosen', async () => {
+  const result = await browser.evaluate(() => {
+    const chosen: unknown[] = [];
+    const options = [
+      ['1', 'Một'],
+      ['2', 'Hai'],
+    ] as const;
+    const active = (bar: HTMLElement) => bar.querySelector('.active')?.textContent;
+    const choice = page.segmented(options, 2, (value) => chosen.push(value));
+    const tabs = page.tabs(options, 2, (key) => chosen.push(key));
+    const before = [active(choice), active(tabs), page.select(options, 9).selectedIndex];
+    choice.querySelector('button')?.click();
+    tabs.querySelector('button')?.click();
+    const slider = page.input('range', 150, { min: 0, max: 200 });
+    return { before, after: [active(choice), active(tabs)], chosen, slider: slider.value };
+  });
+  assert.deepEqual(result, {
+    before: ['Hai', undefined, -1],
+    after: ['Một', 'Một'],
+    chosen: ['1', '1'],
+    slider: '150',
+  });
+});
+
+test('a redrawn list keeps what has not changed, and the focus in what has', async () => {
+  const result = await browser.evaluate(() => {
+    const list = page.el('div');
+    document.body.append(list);
+    const draw = (...items: [key: string, text: string][]) =>
+      page.drawList(
+        list,
+        items.map(([key, text]) => ({ key, from: [text], make: () => page.btn(text) })),
+      );
+    draw(['a', 'An'], ['b', 'Bình'], ['c', 'Chi']);
+    const [, second, third] = list.children;
+    third instanceof HTMLElement && third.focus();
+    draw(['c', 'Chi mới'], ['b', 'Bình']);
+    return {
+      texts: [...list.children].map(({ textContent }) => textContent),
+      kept: list.children[1] === second,
+      focused: document.activeElement?.textContent,
+    };
+  });
+  assert.deepEqual(result, { texts: ['Chi mới', 'Bình'], kept: true, focused: 'Chi mới' });
+});
+
+test('many edits become one save, and a failed one is told', async () => {
+  const told = await browser.evaluate(async () => {
+    const messages: unknown[] = [];
+    let saves = 0;
+    await new Promise<void>((resolve) => {
+      const save = () => {
+        saves += 1;
+        throw new Error('Chưa lưu được.');
+      };
+      const toast = (message: string, error?: boolean) => {
+        messages.push(message, error);
+        resolve();
+      };
+      const trigger = page.autosave(save, toast, 20);
+      trigger();
+      trigger();
+      trigger();
+    });
+    return { saves, messages };
+  });
+  assert.deepEqual(told, { saves: 1, messages: ['Chưa lưu được.', true] });
+});

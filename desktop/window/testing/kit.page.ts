@@ -1,0 +1,7 @@
+export * from '../kit/autosave.ts';
+export * from '../kit/controls.ts';
+export * from '../kit/copy-text.ts';
+export * from '../kit/dialog.ts';
+export * from '../kit/draw-list.ts';
+export * from '../kit/elements.ts';
+export * from '../kit/format.ts';

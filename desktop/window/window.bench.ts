@@ -1,0 +1,64 @@
+import { openTestPage } from '../../scripts/test-page.ts';
+
+declare const page: typeof import('./testing/fake-studio.page.ts');
+
+const { page: window, close } = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
+  path: 'desktop/window/index.html',
+  viewport: { width: 1920, height: 1080 },
+  testOptions: { rooms: ['full'] },
+});
+await window.waitForFunction(() => document.body.dataset.ready);
+const report = (what: string, ms: number, aim: string) => console.log(`${what}: ${ms.toFixed(1)} ms (aim: ${aim})`);
+
+await window.evaluate(() =>
+  localStorage.setItem('device-settings', JSON.stringify({ shortcuts: true, shortcutMode: 'local' })),
+);
+await window.reload();
+await window.waitForFunction(() => document.body.dataset.ready);
+
+// The engine marks the pad's tile inside `playEffect`, so all of it happens before the event returns.
+const keyMs = await window.evaluate(() => {
+  const times = Array.from({ length: 24 }, (_, index) => {
+    const key = `F${(index % 12) + 1}`;
+    const start = performance.now();
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, bubbles: true }));
+    const time = performance.now() - start;
+    const tile = document.querySelector(`#pad-board [data-id="pad-${(index % 12) + 1}"]`);
+    if (!tile?.matches('.loading, .playing')) throw new Error(`${key} played nothing`);
+    return time;
+  });
+  return Math.max(...times);
+});
+report('key to playEffect, slowest of 24', keyMs, 'under 10 ms');
+
+const switchMs = await window.evaluate(async () => {
+  const frame = () => new Promise(requestAnimationFrame);
+  const times: number[] = [];
+  for (const id of ['legacy-mode', 'dancer-mode', 'legacy-mode', 'dancer-mode']) {
+    await frame();
+    const start = performance.now();
+    document.getElementById(id)?.click();
+    await frame();
+    await frame();
+    times.push(performance.now() - start);
+  }
+  return Math.max(...times);
+});
+report('switch of board, drawn', switchMs, 'under 100 ms');
+
+// One pad changes, then the main process tells the whole library again: the work of every edit and every poll.
+const pushMs = await window.evaluate(async () => {
+  const tasks: number[] = [];
+  new PerformanceObserver((list) => tasks.push(...list.getEntries().map(({ duration }) => duration))).observe({
+    entryTypes: ['longtask'],
+  });
+  for (let round = 0; round < 10; round += 1) {
+    const room = page.fake.data.rooms[0]!;
+    room.pads = room.pads.map((pad, index) => (index === 0 ? { ...pad, label: `Ô ${round}` } : pad));
+    page.fake.push();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+  }
+  return Math.max(0, ...tasks);
+});
+report('longest task while music plays and the library changes, 0 for none over 50 ms', pushMs, 'none over 50 ms');
+await close();
