@@ -28,7 +28,7 @@ export async function packageServer(folder: string): Promise<void> {
 
   const description = { name: 'kestrune-company-server', version: packageVersion, private: true, type: 'module' };
   await writeFile(join(folder, 'package.json'), `${JSON.stringify(description, null, 2)}\n`);
-  for (const file of globSync('server/**/*.{html,js}', { cwd: shippedFile('.'), exclude: ['server/data'] })) {
+  for (const file of globSync('server/**/*.{html,js}', { cwd: shippedFile('.') })) {
     await cp(shippedFile(file), join(folder, file));
   }
   // The command interpreter of Windows loses its place in a file without its own line ends.

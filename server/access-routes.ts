@@ -47,29 +47,39 @@ async function unlock({ request, response, id }: LibraryCall, { store, sessions 
   json(response, 200, unlockedResult(findRoom(store.current.rooms, id), sessions));
 }
 
-async function changePassword(
-  { request, response, id, tokens }: LibraryCall,
-  { store, sessions }: Library,
-): Promise<void> {
+async function changePassword({ request, response, id, tokens }: LibraryCall, library: Library): Promise<void> {
   const { password, version } = checkObject(await body(request), ['password', 'version']);
   validatePassword(password, true);
-  const checkRoom = (rooms: readonly StoredRoom[]): StoredRoom => {
-    const room = findRoom(rooms, id);
-    if (!isAccessVersion(version)) fail(400, 'A valid room access version is required.');
-    if (roomAccess(room).version !== version) fail(409, 'Room access changed. Reload and try again.');
-    sessions.require(room, tokens);
-    return room;
-  };
-  checkRoom(store.current.rooms);
+  findRoom(library.store.current.rooms, id);
+  if (!isAccessVersion(version)) fail(400, 'A valid room access version is required.');
+  const { room, recoveryCode } = await replacePassword(library, id, { password, version }, (current) => {
+    if (roomAccess(current).version !== version) fail(409, 'Room access changed. Reload and try again.');
+    library.sessions.require(current, tokens);
+  });
+  json(response, 200, { ...unlockedResult(room, library.sessions), recoveryCode });
+}
 
-  const { auth, recoveryCode } = await passwordAuth(password, Number(version) + 1);
-  const changed = await store.mutate((state) => {
-    const room = { ...checkRoom(state.rooms), auth };
-    state.rooms = replaceRoom(state.rooms, room);
-    return room;
+/**
+ * Gives a room a new password and ends its sessions. `check` refuses a caller without the right to it, or one that knows
+ * an older access version than `version`; it runs again on the room that is changed.
+ */
+export async function replacePassword(
+  { store, sessions }: Library,
+  id: string,
+  { password, version }: { password: unknown; version: number },
+  check: (room: StoredRoom) => void,
+): Promise<{ room: StoredRoom; recoveryCode: string | null }> {
+  check(findRoom(store.current.rooms, id));
+  const { auth, recoveryCode } = await passwordAuth(password, version + 1);
+  const room = await store.mutate((state) => {
+    const current = findRoom(state.rooms, id);
+    check(current);
+    const changed = { ...current, auth };
+    state.rooms = replaceRoom(state.rooms, changed);
+    return changed;
   });
   sessions.revokeRoom(id);
-  json(response, 200, { ...unlockedResult(changed, sessions), recoveryCode });
+  return { room, recoveryCode };
 }
 
 async function recover({ request, response, id }: LibraryCall, { store, sessions }: Library): Promise<void> {

@@ -35,7 +35,10 @@ async function measure(): Promise<void> {
     const file = await compare(`${url}/api/assets/large/content`, range, FILE_BYTES, 40);
     console.log(`download of 100 MiB by range: ${file}`);
 
-    console.log(`one changed pad blocks the process for ${await blockedByChange(library, url)} ms (aim: under 50)`);
+    const { blockedMs, answeredMs } = await changePads(library, url);
+    console.log(
+      `one changed pad blocks the process for ${blockedMs} ms (aim: under 50), answered after ${answeredMs} ms`,
+    );
   } finally {
     await library.terminate();
     await rm(dataDir, { recursive: true });
@@ -73,20 +76,24 @@ async function receive(url: string, headers: OutgoingHttpHeaders): Promise<numbe
   return bytes;
 }
 
-async function blockedByChange(library: Worker, url: string): Promise<string> {
+/** Changes one pad again and again; answers the worst of what each change took. */
+async function changePads(library: Worker, url: string): Promise<{ blockedMs: string; answeredMs: string }> {
   const client = new TestClient({ url });
   const room = (await client.state()).rooms[50];
   if (!room) throw new Error('The library has no rooms.');
-  const longest: number[] = [];
+  const blocked: number[] = [];
+  const answered: number[] = [];
   for (let { version } = room; version < 12; version += 1) {
     const pads = room.pads.map((pad, index) => (index === 3 ? { ...pad, volume: version / 10 } : pad));
     library.postMessage('start');
     await once(library, 'message');
+    const start = performance.now();
     await client.request<PublicRoom>('PATCH', `/api/rooms/${room.id}`, { version, pads });
+    answered.push(performance.now() - start);
     library.postMessage('stop');
-    longest.push((await once(library, 'message'))[0]);
+    blocked.push((await once(library, 'message'))[0]);
   }
-  return Math.max(...longest.slice(2)).toFixed(0);
+  return { blockedMs: Math.max(...blocked).toFixed(0), answeredMs: Math.max(...answered).toFixed(0) };
 }
 
 async function addressOf(worker: Worker): Promise<string> {

@@ -109,12 +109,16 @@ function processExists(pid: number): boolean {
  */
 async function oneAtATime(key: string, action: () => Promise<void>): Promise<void> {
   const name = `kestrune-${createHash('sha256').update(key).digest('hex').slice(0, 32)}`;
+  // Only these two systems have such names.
+  const addresses: Partial<Record<NodeJS.Platform, string>> = { win32: `\\\\.\\pipe\\${name}`, linux: `\0${name}` };
+  const address = addresses[process.platform];
+  if (!address) return action();
   const gate = createServer();
   await new Promise<void>((resolve, reject) => {
     gate.once('error', (error: NodeJS.ErrnoException) => {
       reject(error.code === 'EADDRINUSE' ? new Error(BEING_OPENED) : error);
     });
-    gate.listen(process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : `\0${name}`, resolve);
+    gate.listen(address, resolve);
   });
   try {
     await action();

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { type FileHandle, lstat, mkdir, open, readdir, rm } from 'node:fs/promises';
+import { type FileHandle, lstat, open, readdir, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
@@ -22,16 +22,14 @@ export class MediaFolder {
   readonly #dir: string;
   #uploads = 0;
 
-  private constructor(dir: string) {
+  constructor(dir: string) {
     this.#dir = dir;
   }
 
-  /** Makes the folder when it is missing, and clears away uploads that a crash has cut off. */
-  static async open(dir: string): Promise<MediaFolder> {
-    await mkdir(dir, { recursive: true });
-    const leftOver = (await readdir(dir)).filter((name) => name.endsWith('.upload'));
-    await Promise.all(leftOver.map((name) => rm(join(dir, name), { force: true })));
-    return new MediaFolder(dir);
+  /** Clears away uploads that a crash has cut off. */
+  async removeLeftOver(): Promise<void> {
+    const uploads = (await readdir(this.#dir)).filter((name) => name.endsWith('.upload'));
+    await Promise.all(uploads.map((name) => rm(join(this.#dir, name), { force: true })));
   }
 
   /**
@@ -53,7 +51,7 @@ export class MediaFolder {
       await renameOver(upload, file);
       return await keep({ id, size });
     } catch (error) {
-      await Promise.all([upload, file].map((path) => rm(path, { force: true })));
+      await Promise.allSettled([rm(upload, { force: true }), rm(file, { force: true })]);
       throw error;
     } finally {
       this.#uploads -= 1;

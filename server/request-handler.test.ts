@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
+import { readdir, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import type { PublicRoom, UnlockResult } from '../common/library.ts';
-import { OWNER_KEY, TOKEN, testServer } from './test-server.ts';
+import { makeRoom } from '../common/room-rules.ts';
+import { newFolder, OWNER_KEY, TOKEN, testServer, WAV } from './test-server.ts';
 
 test('rooms are made, changed and deleted', async (t) => {
   const { client } = await testServer(t);
@@ -35,6 +38,24 @@ test('rooms are made, changed and deleted', async (t) => {
     'The final room cannot be deleted.',
   ]);
   assert.equal((await client.state()).revision, 5, 'a refused change is none');
+});
+
+test('a full library takes no more', async (t) => {
+  const dataDir = await newFolder();
+  const rooms = Array.from({ length: 100 }, (_, index) => makeRoom(`Phòng ${index}`));
+  const file = { name: 'a.wav', category: 'effect', size: 300, mime: 'audio/wav', extension: '.wav', createdAt: '' };
+  const assets = Array.from({ length: 10_000 }, (_, index) => ({ id: `a${index}`, ...file }));
+  await writeFile(join(dataDir, 'state.json'), JSON.stringify({ rooms, assets, revision: 1 }));
+  const { client } = await testServer(t, { dataDir });
+  assert.deepEqual(await client.refusal('POST', '/api/rooms', { name: 'Phòng 101' }), [
+    409,
+    'The server supports at most 100 rooms.',
+  ]);
+  assert.deepEqual(await client.refusal('POST', '/api/assets?name=a.wav', WAV), [
+    409,
+    'The library supports at most 10,000 audio files.',
+  ]);
+  assert.deepEqual(await readdir(join(dataDir, 'media')), []);
 });
 
 test('a request that can not be taken is told why', async (t) => {

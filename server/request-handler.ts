@@ -60,9 +60,12 @@ async function answer(call: Call, { library, relay, reports, token, ownerKey }: 
   throw new HttpError(404, 'Endpoint not found.');
 }
 
-function refuse({ request, response }: Call, error: unknown): void {
+/** What a request fails with when its client has left. */
+const CLIENT_LEFT = new Set(['ECONNRESET', 'EPIPE', 'ERR_STREAM_PREMATURE_CLOSE']);
+
+function refuse({ response }: Call, error: unknown): void {
   const isRefusal = error instanceof HttpError && error.status !== 500;
-  if (!isRefusal && !request.destroyed) {
+  if (!isRefusal && !CLIENT_LEFT.has((error as NodeJS.ErrnoException).code ?? '')) {
     console.error(`Kestrune server error: ${error instanceof Error ? error.message : error}`);
   }
   if (response.headersSent) {

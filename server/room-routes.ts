@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { fail } from '../common/http-error.ts';
 import type { Capabilities } from '../common/library.ts';
 import { checkObject, checkText } from '../common/record-checks.ts';
@@ -30,15 +31,25 @@ export function publicAsset({ extension: _, ...asset }: StoredAsset) {
   return asset;
 }
 
-function sendState({ response, tokens }: LibraryCall, { store, sessions }: Library): void {
+async function sendState({ response, tokens }: LibraryCall, { store, sessions }: Library): Promise<void> {
   const state = store.current;
-  const rooms = state.rooms.map((room) => (sessions.allowed(room, tokens) ? openRoomText(room) : lockedRoomText(room)));
+  const rooms: Buffer[] = [];
+  let turnStart = performance.now();
+  for (const room of state.rooms) {
+    if (rooms.length > 0) rooms.push(COMMA);
+    rooms.push(sessions.allowed(room, tokens) ? openRoomText(room) : lockedRoomText(room));
+    // The first answer makes every room's text: whoever else waits for this process must get a turn.
+    if (performance.now() - turnStart > LONGEST_TURN_MS) {
+      await nextTurn();
+      turnStart = performance.now();
+    }
+  }
   const visible = visibleAssetIds(state, sessions, tokens);
   const assets = visible.size === state.assets.length ? state.assets : state.assets.filter(({ id }) => visible.has(id));
   const rest = JSON.stringify({ revision: state.revision, capabilities: CAPABILITIES }).slice(1);
   jsonPieces(response, 200, [
     Buffer.from('{"rooms":['),
-    ...rooms.flatMap((room, index) => (index === 0 ? [room] : [COMMA, room])),
+    ...rooms,
     Buffer.from('],"assets":'),
     assetsText(assets),
     COMMA,
@@ -46,6 +57,7 @@ function sendState({ response, tokens }: LibraryCall, { store, sessions }: Libra
   ]);
 }
 
+const LONGEST_TURN_MS = 10;
 const COMMA = Buffer.from(',');
 
 async function createRoom({ request, response }: LibraryCall, { store }: Library): Promise<void> {

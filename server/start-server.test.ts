@@ -101,11 +101,12 @@ test('a change that can not be written is none', async (t) => {
   const content = await readFile(file);
   await rm(file);
   await mkdir(join(file, 'in the way'), { recursive: true });
-  t.mock.method(console, 'error', () => undefined);
+  const log = t.mock.method(console, 'error', () => undefined);
   assert.deepEqual(await client.refusal('POST', '/api/rooms', { name: 'Phòng 2' }), [
     500,
     'Server operation failed. Check server storage and logs.',
   ]);
+  assert.match(String(log.mock.calls[0]?.arguments[0]), /^Kestrune server error: .+/);
   assert.equal((await client.state()).revision, 1);
 
   await rm(file, { recursive: true });
@@ -132,6 +133,19 @@ test('a stopping server finishes what it has begun and waits for nobody else', {
   slow.write(WAV);
   const [answer] = await once(slow, 'data');
   assert.match(String(answer), /^HTTP\/1\.1 201 /);
+  await closed;
+});
+
+test('a request that never ends is cut before a container would be killed', { timeout: 20_000 }, async (t) => {
+  const { server, client } = await testServer(t);
+  const endless = connect(Number(new URL(server.url).port), '127.0.0.1');
+  t.after(() => endless.destroy());
+  endless.write(`POST /api/rooms HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${TOKEN}\r\n`);
+  endless.write('Content-Type: application/json\r\nContent-Length: 50\r\n\r\n{');
+  await client.state();
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const closed = server.close();
+  t.mock.timers.tick(119_000);
   await closed;
 });
 

@@ -71,7 +71,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       dataDir: root,
       publicUrl: options.publicUrl ?? (process.env.TOLVRIN_PUBLIC_URL || undefined),
     });
-    const library = { store, sessions: new RoomSessions(), media: await MediaFolder.open(mediaDir) };
+    const media = new MediaFolder(mediaDir);
+    await media.removeLeftOver();
+    const library = { store, media, sessions: new RoomSessions() };
     const listener = await listen(requestHandler({ library, relay, reports, token, ownerKey }), host, port);
 
     const stop = async () => {

@@ -56,8 +56,10 @@ export class StateStore {
 
   /** Ends when every change asked for so far has; later ones are refused. */
   async close(): Promise<void> {
+    this.#queue = this.#queue.then(() => {
+      this.#closed = true;
+    });
     await this.#queue;
-    this.#closed = true;
   }
 }
 

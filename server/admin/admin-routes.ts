@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises';
 import { fail } from '../../common/http-error.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
 import { checkObject } from '../../common/record-checks.ts';
-import { isAccessVersion } from '../access-routes.ts';
+import { isAccessVersion, replacePassword } from '../access-routes.ts';
 import { body, type Call, json, same } from '../http.ts';
-import { findRoom, type Library, replaceRoom } from '../library.ts';
-import { passwordAuth, validatePassword } from '../passwords.ts';
-import { roomAccess, type StoredRoom } from '../room-access.ts';
+import type { Library } from '../library.ts';
+import { validatePassword } from '../passwords.ts';
+import { roomAccess } from '../room-access.ts';
 
 const HTML = 'text/html; charset=utf-8';
 const PAGE_FILES: ReadonlyMap<string, { file: string; type: string }> = new Map([
@@ -67,23 +67,12 @@ export async function handleAdmin(call: Call, library: Library, ownerKey: string
   return true;
 }
 
-async function resetPassword({ request, response }: Call, { store, sessions }: Library, id: string): Promise<void> {
+async function resetPassword({ request, response }: Call, library: Library, roomId: string): Promise<void> {
   const { password, version } = checkObject(await body(request), ['password', 'version']);
   validatePassword(password);
   if (!isAccessVersion(version)) fail(400, 'Phiên bản quyền không hợp lệ.');
-  const checkRoom = (rooms: readonly StoredRoom[]): StoredRoom => {
-    const room = findRoom(rooms, id);
-    if (roomAccess(room).version !== version) fail(409, 'Mật khẩu vừa thay đổi. Hãy tải lại danh sách phòng.');
-    return room;
-  };
-  checkRoom(store.current.rooms);
-
-  const { auth, recoveryCode } = await passwordAuth(password, version + 1);
-  const changed = await store.mutate((state) => {
-    const room = { ...checkRoom(state.rooms), auth };
-    state.rooms = replaceRoom(state.rooms, room);
-    return room;
+  const { room, recoveryCode } = await replacePassword(library, roomId, { password, version }, (current) => {
+    if (roomAccess(current).version !== version) fail(409, 'Mật khẩu vừa thay đổi. Hãy tải lại danh sách phòng.');
   });
-  sessions.revokeRoom(id);
-  json(response, 200, { roomId: id, name: changed.name, access: roomAccess(changed), recoveryCode });
+  json(response, 200, { roomId, name: room.name, access: roomAccess(room), recoveryCode });
 }
