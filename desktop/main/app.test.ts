@@ -2,13 +2,15 @@ import assert from 'node:assert/strict';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type { StateSnapshot, Studio } from '../../common/bridge.ts';
+import type { AppAction, FloatingControls, StateSnapshot, Studio } from '../../common/bridge.ts';
 import { makeTone } from './sample-library.ts';
 import { launchApp } from './testing/launch-app.ts';
 import { makeFolder } from './testing/pc.ts';
 
 /** In functions that run in the main window's page. */
 declare const studio: Studio;
+/** In the floating window's. */
+declare const floatingControls: FloatingControls;
 
 test('a fresh profile starts into a room with sample sounds, and ends in order', async (t) => {
   const profileDir = await makeFolder(t);
@@ -74,4 +76,25 @@ test('what was accepted outlives a kill at any moment', async (t) => {
   }, route);
   assert.deepEqual(playlist, imported);
   await later.quit();
+});
+
+test('the floating window follows its preference, and its buttons reach the main window only', async (t) => {
+  const app = await launchApp(await makeFolder(t));
+  t.after(() => app.process.kill('SIGKILL'));
+  const opened = app.browser.contexts()[0]?.waitForEvent('page');
+  await app.page.evaluate(() => studio.setPreferences({ floatingEnabled: true }));
+  const floating = await opened;
+  assert.ok(floating);
+  const pressed = app.page.evaluate(() => new Promise<AppAction>((resolve) => studio.onAppAction(resolve)));
+  await floating.waitForFunction(() => 'floatingControls' in window);
+  assert.equal(await floating.evaluate(() => floatingControls.language()), 'vi');
+  assert.equal(await floating.evaluate(() => floatingControls.action('show-main')), true);
+  while (
+    !(await Promise.race([pressed, floating.evaluate(() => floatingControls.action('toggle-duck').then(() => ''))]))
+  );
+  assert.equal(await pressed, 'toggle-duck');
+
+  await app.page.evaluate(() => studio.windowControl('close')).catch(() => {});
+  await app.ended;
+  assert.equal(app.errors(), '');
 });

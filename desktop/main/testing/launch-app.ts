@@ -15,6 +15,8 @@ export interface LaunchedApp {
   errors(): string;
   /** Quits as the user would, and answers once the process has ended. */
   quit(): Promise<void>;
+  /** Settles when the process has ended, however it did. */
+  ended: Promise<unknown>;
   /** Ends it as a crash would. */
   kill(): Promise<void>;
 }
@@ -62,6 +64,7 @@ export async function launchApp(
     browser,
     process: app,
     errors: () => errors,
+    ended,
     quit: () => end('SIGTERM'),
     kill: () => end('SIGKILL'),
   };
