@@ -12,8 +12,8 @@ try {
     token: KESTRUNE_TOKEN,
     adminToken: TOLVRIN_ADMIN_TOKEN,
   });
-  console.log(`Kestrune Studio API listening at ${server.url}`);
   stopOnSignal(server);
+  console.log(`Kestrune Studio API listening at ${server.url}`);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;

@@ -18,6 +18,7 @@ try {
   const adminToken = TOLVRIN_ADMIN_TOKEN || (await ownerKey(dataDir));
   const publicUrl = TOLVRIN_PUBLIC_URL || (await configuredPublicUrl());
   const running = await startServer({ host, port: Number(PORT || 8787), dataDir, token, adminToken, publicUrl });
+  stopOnSignal(running, () => console.log('\nĐang dừng máy chủ...'));
 
   const { port } = running.server.address() as AddressInfo;
   const addresses = connectionAddresses(port, running.url);
@@ -36,7 +37,6 @@ KHÓA CHỦ QUẢN TRỊ — giữ riêng, không cấp cho nhân viên: ${admin
 Nhập địa chỉ và khóa ở mục Máy chủ của ứng dụng phòng live.
 Giữ cửa sổ này mở trong khi sử dụng. Nhấn Ctrl+C để dừng.
 `);
-  stopOnSignal(running, () => console.log('\nĐang dừng máy chủ...'));
 } catch (error) {
   console.error(`Không thể khởi động máy chủ: ${error instanceof Error ? error.message : error}`);
   process.exitCode = 1;
