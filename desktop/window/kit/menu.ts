@@ -12,6 +12,13 @@ export interface MenuEntry {
 
 const MARGIN = 8;
 
+let close = () => {};
+
+/** Closes the menu that is open, if any. */
+export function closeMenu(): void {
+  close();
+}
+
 /** Opens a menu at the pointer, wholly inside the window. It closes on a choice, on Escape and on a press elsewhere. */
 export function openMenu(
   { clientX, clientY }: { clientX: number; clientY: number },
@@ -20,13 +27,14 @@ export function openMenu(
 ): void {
   closeMenu();
   const menu = el('div', 'menu');
-  menu.popover = 'auto';
+  // Not `auto`: where a menu opens as the button goes down, its release would close it again.
+  menu.popover = 'manual';
   menu.role = 'menu';
   if (heading) menu.append(el('header', 'cut', heading));
   for (const { text, action, disabled = false, apart, run } of entries) {
     if (apart) menu.append(el('hr'));
     const item = btn(text, '', () => {
-      menu.hidePopover();
+      closeMenu();
       run();
     });
     item.role = 'menuitem';
@@ -34,20 +42,38 @@ export function openMenu(
     item.disabled = disabled;
     menu.append(item);
   }
+
+  const before = document.activeElement;
+  const listening = new AbortController();
+  const { signal } = listening;
+  close = () => {
+    listening.abort();
+    const hadFocus = menu.contains(document.activeElement);
+    menu.remove();
+    if (hadFocus && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  };
   menu.addEventListener('keydown', moveFocus);
-  menu.addEventListener('toggle', () => {
-    if (!menu.matches(':popover-open')) menu.remove();
+  addEventListener('resize', closeMenu, { signal });
+  addEventListener('pointerdown', ({ target }) => target instanceof Node && !menu.contains(target) && closeMenu(), {
+    signal,
+    capture: true,
   });
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape') return;
+      event.stopPropagation();
+      closeMenu();
+    },
+    { signal, capture: true },
+  );
+
   document.body.append(menu);
   menu.showPopover();
   const { width, height } = menu.getBoundingClientRect();
   menu.style.left = `${Math.max(MARGIN, Math.min(clientX, innerWidth - width - MARGIN))}px`;
   menu.style.top = `${Math.max(MARGIN, Math.min(clientY, innerHeight - height - MARGIN))}px`;
   menu.querySelector<HTMLElement>('button:enabled')?.focus();
-}
-
-export function closeMenu(): void {
-  document.querySelector<HTMLElement>('.menu:popover-open')?.hidePopover();
 }
 
 function moveFocus(event: KeyboardEvent): void {
