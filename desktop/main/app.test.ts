@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type { AppAction, FloatingControls, StateSnapshot, Studio } from '../../common/bridge.ts';
+import type { FloatingControls, StateSnapshot, Studio } from '../../common/bridge.ts';
 import { makeTone } from './sample-library.ts';
 import { launchApp } from './testing/launch-app.ts';
 import { makeFolder } from './testing/pc.ts';
@@ -85,14 +85,16 @@ test('the floating window follows its preference, and its buttons reach the main
   await app.page.evaluate(() => studio.setPreferences({ floatingEnabled: true }));
   const floating = await opened;
   assert.ok(floating);
-  const pressed = app.page.evaluate(() => new Promise<AppAction>((resolve) => studio.onAppAction(resolve)));
+  await app.page.evaluate(() => {
+    studio.onAppAction((action) => {
+      document.title = action;
+    });
+  });
   await floating.waitForFunction(() => 'floatingControls' in window);
   assert.equal(await floating.evaluate(() => floatingControls.language()), 'vi');
   assert.equal(await floating.evaluate(() => floatingControls.action('show-main')), true);
-  while (
-    !(await Promise.race([pressed, floating.evaluate(() => floatingControls.action('toggle-duck').then(() => ''))]))
-  );
-  assert.equal(await pressed, 'toggle-duck');
+  await floating.evaluate(() => floatingControls.action('toggle-duck'));
+  await app.page.waitForFunction(() => document.title === 'toggle-duck');
 
   await app.page.evaluate(() => studio.windowControl('close')).catch(() => {});
   await app.ended;
