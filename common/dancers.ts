@@ -50,7 +50,7 @@ export function validateDancers(
 }
 
 export function validateDancerOptions(value: unknown = {}): DancerOptions {
-  const { showIcons = true } = checkFields(value, ['showIcons']);
+  const { showIcons = DEFAULT_DANCER_OPTIONS.showIcons } = checkFields(value, ['showIcons']);
   if (typeof showIcons !== 'boolean') fail(400, 'Dancer showIcons must be a boolean.');
   return { showIcons };
 }
@@ -218,11 +218,17 @@ function checkTrackShortcut(value: unknown = '', prefix: string): string {
 
 function checkPlayback(value: unknown = {}): PlaybackSettings {
   const fields = checkFields(value, ['playbackRate', 'trimStart', 'trimEnd', 'fadeInMs']);
-  const playbackRate = checkNumber(fields.playbackRate, 'playback rate', 1, 0.25, 2);
-  const trimStart = checkNumber(fields.trimStart, 'trim start', 0, 0, 86_400);
+  const byDefault = DEFAULT_DANCER_PLAYBACK;
+  const playbackRate = checkNumber(fields.playbackRate, 'playback rate', byDefault.playbackRate, 0.25, 2);
+  const trimStart = checkNumber(fields.trimStart, 'trim start', byDefault.trimStart, 0, 86_400);
   const trimEnd = fields.trimEnd == null ? null : checkNumber(fields.trimEnd, 'trim end', 0, 0, 86_400);
   if (trimEnd !== null && trimEnd <= trimStart) fail(400, 'Trim end must be later than trim start.');
-  return { playbackRate, trimStart, trimEnd, fadeInMs: checkNumber(fields.fadeInMs, 'fade-in duration', 0, 0, 10_000) };
+  return {
+    playbackRate,
+    trimStart,
+    trimEnd,
+    fadeInMs: checkNumber(fields.fadeInMs, 'fade-in duration', byDefault.fadeInMs, 0, 10_000),
+  };
 }
 
 /** Simple, as it reads every picture of a room at each of its changes; the length must be that of whole groups as well. */

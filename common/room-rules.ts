@@ -1,5 +1,5 @@
 import { shortcutKey, validShortcut } from './accelerator.ts';
-import { validateDancerOptions, validateDancers } from './dancers.ts';
+import { DEFAULT_DANCER_OPTIONS, validateDancerOptions, validateDancers } from './dancers.ts';
 import { fail } from './http-error.ts';
 import {
   checkObject,
@@ -64,7 +64,7 @@ export function makeRoom(name: string): Room {
     playlist: [],
     trackSettings: {},
     dancers: [],
-    dancerOptions: { showIcons: true },
+    dancerOptions: { ...DEFAULT_DANCER_OPTIONS },
     settings: { ...DEFAULT_SETTINGS },
   };
 }
@@ -142,7 +142,7 @@ export function migrateRoom<R extends Room>(room: R): R {
     categories = [defaultCategory(slotsInUse(pads))],
     trackSettings = {},
     dancers = [],
-    dancerOptions = { showIcons: true },
+    dancerOptions = { ...DEFAULT_DANCER_OPTIONS },
   } = room;
   return {
     ...room,

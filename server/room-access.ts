@@ -1,4 +1,4 @@
-import { roomAssetIds } from '../common/dancers.ts';
+import { DEFAULT_DANCER_OPTIONS, roomAssetIds } from '../common/dancers.ts';
 import type { OfflineVerifier, PublicRoom, RoomAccess } from '../common/library.ts';
 import { hasOnly, isRecord } from '../common/record-checks.ts';
 import type { Room } from '../common/room.ts';
@@ -64,7 +64,7 @@ export function publicRoom(room: StoredRoom, allowed = true): PublicRoom {
       playlist: [],
       trackSettings: {},
       dancers: [],
-      dancerOptions: { showIcons: true },
+      dancerOptions: { ...DEFAULT_DANCER_OPTIONS },
       settings: { ...DEFAULT_SETTINGS },
     };
   }
