@@ -6,12 +6,9 @@ import { pageFile } from './windows/page-files.ts';
 // Certificates are always verified, whatever the environment of the PC says.
 delete process.env.NODE_TLS_REJECT_UNAUTHORIZED;
 
-// The app can outlive the console that it was started from.
-for (const stream of [process.stdout, process.stderr]) {
-  stream.on('error', (error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EPIPE') throw error;
-  });
-}
+// The show goes on: neither a fault that nobody caught nor a console that was closed may end it.
+process.on('uncaughtException', (error) => console.error(error));
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
 const { KESTRUNE_PROFILE } = process.env;
 const profileDir = KESTRUNE_PROFILE ? resolve(KESTRUNE_PROFILE) : join(platform.appDataDir(), 'KestruneStudio');

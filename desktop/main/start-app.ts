@@ -13,6 +13,7 @@ import { startLiveSide } from './live/live-side.ts';
 import { answerCall, floatingOperations, named, type ServedWindow, studioOperations } from './operations.ts';
 import { PreferenceStore } from './preferences.ts';
 import { createRoomServices } from './rooms/room-services.ts';
+import { Running } from './running.ts';
 import { seed } from './sample-library.ts';
 import { standInShortcuts } from './stand-ins.ts';
 import { FloatingWindow } from './windows/floating-window.ts';
@@ -28,78 +29,61 @@ export interface AppOptions {
   file: StartOptions['file'];
 }
 
-/** What the start has built so far. */
-interface App extends AppOptions {
-  readonly mainWindow: MainWindow;
-  served: readonly ServedWindow[];
-  /** How to end what was started: the latest first. */
-  readonly closes: (() => Promise<void>)[];
-  /** Waits for a step of the start. Nothing follows it once the user has closed the app. */
-  step<Result>(work: Promise<Result>): Promise<Result>;
+/** Runs the app until it quits. A second launch of the same profile only brings the first one forward. */
+export async function startApp({ platform, profileDir, file }: AppOptions): Promise<void> {
+  const running = new Running();
+  const mainWindow = new MainWindow();
+  const served: ServedWindow[] = [];
+  let shell: Shell | null = null;
+  try {
+    await mkdir(profileDir, { recursive: true });
+    shell = await platform.start({
+      profileDir,
+      appName: APP_NAME,
+      file,
+      onCall: (from, name, args) => answerCall(served, from, name, args),
+      onOtherLaunch: () => mainWindow.show(),
+      onAllWindowsClosed: () => shell?.quit(),
+      onQuit: () => running.end(),
+    });
+    if (!shell) process.exit();
+    await build({ shell, platform, profileDir, running, mainWindow, served });
+  } catch (error) {
+    if (running.isEnding) return;
+    console.error(error);
+    await platform.errorBox(APP_NAME, errorText(error instanceof Error ? error.message : String(error)));
+    if (!shell) process.exit(1);
+    shell.quit();
+  } finally {
+    running.startEnded();
+  }
 }
 
-class Stopped extends Error {}
-
-/** Runs the app until it quits. A second launch of the same profile only brings the first one forward. */
-export async function startApp(options: AppOptions): Promise<void> {
-  const { platform, profileDir, file } = options;
-  let isEnding = false;
-  const app: App = {
-    ...options,
-    mainWindow: new MainWindow(),
-    served: [],
-    closes: [],
-    async step(work) {
-      const result = await work;
-      if (isEnding) throw new Stopped();
-      return result;
-    },
-  };
-  await mkdir(profileDir, { recursive: true });
-  const started = Promise.withResolvers<void>();
-  const shell = await platform.start({
-    profileDir,
-    appName: APP_NAME,
-    file,
-    onCall: (from, name, args) => answerCall(app.served, from, name, args),
-    onOtherLaunch: () => app.mainWindow.show(),
-    onAllWindowsClosed: () => shell?.quit(),
-    async onQuit() {
-      isEnding = true;
-      await started.promise;
-      await Promise.all(app.closes.map((close) => close()));
-    },
-  });
-  if (!shell) process.exit();
-
-  let failure: unknown;
-  await build(app, shell)
-    .catch((error: unknown) => {
-      failure = error;
-    })
-    .finally(started.resolve);
-  if (failure === undefined || failure instanceof Stopped) return;
-  console.error(failure);
-  if (!isEnding) await platform.errorBox(APP_NAME, errorText(messageOf(failure)));
-  shell.quit();
+interface Parts extends Pick<AppOptions, 'platform' | 'profileDir'> {
+  shell: Shell;
+  running: Running;
+  mainWindow: MainWindow;
+  /** Whose calls are answered. */
+  served: ServedWindow[];
 }
 
 /** Builds the parts of the app and connects them, in the order in which they need each other. */
-async function build(app: App, shell: Shell): Promise<void> {
-  const { profileDir, platform, mainWindow, step } = app;
+async function build({ shell, platform, profileDir, running, mainWindow, served }: Parts): Promise<void> {
   const preferences = new PreferenceStore(profileDir);
-  await step(preferences.read());
+  await running.step(preferences.read());
   const language = setLocale(preferences.current.language);
 
   const file = new ConnectionFile(profileDir, shell.secrets);
-  const stored = await step(file.read());
-  const { config, token } = isLocal(stored.config) ? await step(startLocalServer(app, stored)) : stored;
+  const stored = await running.step(file.read());
+  const { config, token } = isLocal(stored.config)
+    ? await running.step(startLocalServer(profileDir, stored, running))
+    : stored;
   const legacyAddress = stored.config.serverUrl ?? '';
   const connections = new Connections(new ConnectionContext({ profileDir, config, token, legacyAddress }), file);
-  await step(connections.save().catch(() => {}));
+  await running.step(connections.save().catch(() => {}));
 
   const bridge = (name: string) => shippedFile(`desktop/bridge/${name}.${platform.name}.js`);
-  const window = await step(
+  const window = await running.step(
     shell.openWindow({
       path: MAIN_PAGE,
       bridge: bridge('studio'),
@@ -146,39 +130,32 @@ async function build(app: App, shell: Shell): Promise<void> {
     },
     shortcuts: standInShortcuts,
   });
-  app.closes.unshift(async () => shell.keys.unregisterAll());
+  running.closeAtEnd('Phím tắt', async () => shell.keys.unregisterAll());
 
-  const live = await step(startLiveSide());
-  app.closes.unshift(() => live.close().catch(report('Đóng sổ quà')));
-  app.served = [
+  const live = await running.step(startLiveSide());
+  running.closeAtEnd('Đóng sổ quà', () => live.close());
+  served.push(
     { window: () => mainWindow.window, operations: new Map([...named(studio), ...named(live.operations, 'live.')]) },
     {
       window: () => floatingWindow.window,
       operations: new Map(named(floatingOperations(mainWindow, language), 'floating.')),
     },
-  ];
-  await step(window.load());
-  await step(floatingWindow.apply(preferences.current));
+  );
+  await running.step(window.load());
+  await running.step(floatingWindow.apply(preferences.current));
 }
 
 /** A PC that works alone runs the company server for itself, with the sample sounds while it is empty. */
 async function startLocalServer(
-  app: App,
+  profileDir: string,
   stored: { config: ConnectionConfig; token: string },
+  running: Running,
 ): Promise<{ config: ConnectionConfig; token: string }> {
   const token = stored.token || randomBytes(32).toString('base64url');
-  const dataDir = join(app.profileDir, 'local-server');
+  const dataDir = join(profileDir, 'local-server');
   // One launch a profile: a lock found in the folder is left over from a crash.
   const server = await startServer({ dataDir, token, soleOwner: true });
-  app.closes.unshift(() => server.close().catch(report('Đóng máy chủ cục bộ')));
+  running.closeAtEnd('Đóng máy chủ cục bộ', () => server.close());
   await seed(new ServerClient({ serverUrl: server.url, token }));
   return { config: { ...stored.config, mode: 'local', serverUrl: server.url }, token };
-}
-
-function report(what: string): (error: unknown) => void {
-  return (error) => console.error(`${what}:`, messageOf(error));
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

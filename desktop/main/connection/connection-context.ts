@@ -71,7 +71,7 @@ export class ConnectionContext {
 
   constructor({ profileDir, config, token, legacyAddress, fetch }: ContextOptions) {
     const { serverUrl, roomId } = config;
-    if (!serverUrl) throw new Error('connection.json names no server.');
+    if (!serverUrl) throw new Error('Thiếu địa chỉ máy chủ trong connection.json.');
     this.config = config;
     this.token = token;
     this.roomId = roomId ?? '';

@@ -1,9 +1,8 @@
+import { MAX_AUDIO } from '../../../common/audio-header.ts';
 import { roomAssetIds, validateDancerOptions, validateDancers } from '../../../common/dancers.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isLocalId, validId } from './ids.ts';
-
-const MAX_AUDIO_BYTES = 100 * 1024 * 1024;
 
 /** An audio record as a server describes it; some also tell the content's digest. */
 export interface DescribedAsset extends Asset {
@@ -63,7 +62,7 @@ export function withAccess(room: PublicRoom, access: RoomAccess | null): PublicR
 export function validateAsset(value: unknown): asserts value is DescribedAsset {
   if (!isRecord(value)) throw new Error('Thông tin âm thanh không hợp lệ.');
   validId(value.id);
-  if (!isWholeNumber(value.size, 1, MAX_AUDIO_BYTES)) {
+  if (!isWholeNumber(value.size, 1, MAX_AUDIO)) {
     throw new Error('Kích thước âm thanh phải từ 1 byte đến 100 MiB.');
   }
   if (value.sha256 !== undefined && !/^[0-9a-f]{64}$/i.test(String(value.sha256))) {

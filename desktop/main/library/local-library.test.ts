@@ -146,15 +146,19 @@ test('an unreadable copy starts again, with the audio files it still has', async
 
 test('a library of an older version is taken over as far as its audio is whole', async (t) => {
   const { rootDir } = await setUp(t);
-  const legacyDir = join(rootDir, 'cache');
-  await mkdir(legacyDir);
   const state = libraryOf([roomWith('mot', ['a']), roomWith('hai', ['b'])], [describe('a'), describe('b')]);
-  await writeFile(join(legacyDir, 'state.json'), JSON.stringify(state));
-  await writeFile(join(legacyDir, 'a.audio'), bytesOf('a'));
-  const library = new LocalLibrary({ rootDir: join(rootDir, 'rooms', 'local'), legacyDir });
-  assert.equal((await library.readState())?.rooms.length, 2);
-  assert.equal((await library.roomStatus('mot')).complete, true);
-  assert.equal((await library.roomStatus('hai')).complete, false);
+  const [here, cache] = [join(rootDir, 'rooms'), join(rootDir, 'cache')];
+  for (const folder of [here, cache]) {
+    await mkdir(folder);
+    await writeFile(join(folder, 'state.json'), JSON.stringify(state));
+    await writeFile(join(folder, 'a.audio'), bytesOf('a'));
+  }
+  for (const options of [{ rootDir: here }, { rootDir: join(rootDir, 'moi'), legacyDir: cache }]) {
+    const library = new LocalLibrary(options);
+    assert.equal((await library.readState())?.rooms.length, 2);
+    assert.equal((await library.roomStatus('mot')).complete, true);
+    assert.equal((await library.roomStatus('hai')).complete, false);
+  }
 });
 
 test('a library that contradicts itself is refused', async (t) => {

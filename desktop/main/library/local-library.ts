@@ -8,7 +8,6 @@ import { Chain } from '../chain.ts';
 import { clashInCase, validId } from './ids.ts';
 import {
   type AssetRecord,
-  type DescribedAsset,
   EMPTY_COPY,
   isRoomAccess,
   type LibraryCopy,
@@ -20,7 +19,8 @@ import {
   validateState,
   withAccess,
 } from './library-record.ts';
-import { type Bytes, isMissing, sha256Of, VerifiedFiles } from './verified-files.ts';
+import { StoredAudio } from './stored-audio.ts';
+import { type Bytes, isMissing } from './verified-files.ts';
 
 /** A company with dozens of rooms full of pictures needs some 50 MiB. */
 const MAX_STATE_BYTES = 256 * 1024 * 1024;
@@ -48,10 +48,8 @@ export interface LocalLibraryOptions {
 export class LocalLibrary {
   readonly #rootDir: string;
   readonly #legacyDir: string | null;
-  readonly #fetchAsset: LocalLibraryOptions['fetchAsset'];
-  readonly #files = new VerifiedFiles();
+  readonly #audio: StoredAudio;
   readonly #writes = new Chain();
-  readonly #downloads = new Map<string, Promise<AssetRecord>>();
   /** Obtained files that no commit has recorded yet. */
   readonly #unrecorded = new Map<string, AssetRecord>();
   #copy = EMPTY_COPY;
@@ -61,7 +59,7 @@ export class LocalLibrary {
     if (!rootDir) throw new Error('Cần thư mục lưu thư viện.');
     this.#rootDir = resolve(rootDir);
     this.#legacyDir = legacyDir ? resolve(legacyDir) : null;
-    this.#fetchAsset = fetchAsset;
+    this.#audio = new StoredAudio({ rootDir: this.#rootDir, legacyDir: this.#legacyDir, fetchAsset });
   }
 
   /** Null before the first sync. */
@@ -74,16 +72,14 @@ export class LocalLibrary {
   async readAsset(id: string): Promise<Bytes | null> {
     await this.#load();
     const record = this.#copy.assets.get(validId(id));
-    if (!record) return null;
-    const file = await this.#files.read(this.#assetPath(id), record.size);
-    return file?.sha256 === record.sha256 ? file.bytes : null;
+    return record ? this.#audio.read(record) : null;
   }
 
   /** The SHA-256 of a file that is stored and intact, else null. */
   async assetDigest(id: string): Promise<string | null> {
     await this.#load();
     const record = this.#copy.assets.get(validId(id));
-    return record && (await this.#isIntact(record)) ? record.sha256 : null;
+    return record && (await this.#audio.isIntact(record)) ? record.sha256 : null;
   }
 
   /** Makes a file present on this PC and answers its bytes. */
@@ -98,7 +94,7 @@ export class LocalLibrary {
   async cacheAssets(assets: readonly Asset[]): Promise<void> {
     await this.#load();
     assets.forEach(validateAsset);
-    for (const record of await this.#obtainAll(assets)) {
+    for (const record of await this.#audio.obtain(assets, this.#copy.assets)) {
       if (!isDeepStrictEqual(record, this.#copy.assets.get(record.id))) this.#unrecorded.set(record.id, record);
     }
     if (this.#unrecorded.size > 0) await this.#writes.run(() => this.#recordObtained());
@@ -120,7 +116,7 @@ export class LocalLibrary {
 
     const described = new Map(state.assets.map((asset) => [asset.id, asset]));
     const wanted = room.locked ? [] : roomRefs(room).flatMap((id) => described.get(id) ?? []);
-    const obtained = await this.#obtainAll(wanted);
+    const obtained = await this.#audio.obtain(wanted, this.#copy.assets);
     const stored = await this.#writes.run(() => this.#storeState(state, room, obtained));
     return { state: stored, ready: obtained.length, total: obtained.length };
   }
@@ -159,83 +155,15 @@ export class LocalLibrary {
       const room = this.#copy.state?.rooms.find(({ id }) => id === roomId);
       return { ready: 0, total: room ? roomRefs(room).length : 0, complete: false };
     }
-    const intact = await Promise.all(manifest.assets.map((entry) => this.#isIntact(entry)));
+    const intact = await Promise.all(manifest.assets.map((entry) => this.#audio.isIntact(entry)));
     const ready = intact.filter(Boolean).length;
     const total = manifest.assets.length;
     return { ready, total, complete: ready === total };
   }
 
-  #assetPath(id: string): string {
-    return join(this.#rootDir, 'assets', `${id}.audio`);
-  }
-
-  async #isIntact({ id, size, sha256 }: Pick<AssetRecord, 'id' | 'size' | 'sha256'>): Promise<boolean> {
-    return (await this.#files.digest(this.#assetPath(id), size)) === sha256;
-  }
-
   #storedAccess(roomId: string): RoomAccess | null {
     const room = this.#copy.state?.rooms.find(({ id }) => id === roomId);
     return latestRoomAccess(this.#copy.rooms.get(roomId)?.room.access, room?.access);
-  }
-
-  /** Makes files present, the missing ones one after the other. Nothing is recorded yet. */
-  async #obtainAll(assets: readonly DescribedAsset[]): Promise<AssetRecord[]> {
-    const { assets: index } = this.#copy;
-    const added = assets.flatMap(({ id }) => (index.has(id) ? [] : id));
-    if (added.length > 0 && clashInCase(added, index.keys())) {
-      throw new Error('Mã âm thanh xung đột chữ hoa/chữ thường trên Windows.');
-    }
-    const stored = await Promise.all(assets.map((asset) => this.#findStored(asset)));
-    const records: AssetRecord[] = [];
-    for (const [index, asset] of assets.entries()) records.push(stored[index] ?? (await this.#fetch(asset)));
-    return records;
-  }
-
-  async #findStored(asset: DescribedAsset): Promise<AssetRecord | null> {
-    const { id, size } = asset;
-    const known = this.#copy.assets.get(id);
-    if (known) assertSameContent(asset, known);
-    const sha256 = await this.#files.digest(this.#assetPath(id), size);
-    const isWhole = sha256 !== null && sha256 === (this.#expectedDigest(asset) ?? sha256);
-    return isWhole ? { id, size, sha256, metadata: asset } : null;
-  }
-
-  /** Downloads a file at most once, however many ask for it. */
-  async #fetch(asset: DescribedAsset): Promise<AssetRecord> {
-    const download = this.#downloads.get(asset.id) ?? this.#placeFile(asset);
-    this.#downloads.set(asset.id, download);
-    try {
-      const record = await download;
-      assertSameContent(asset, record);
-      return record;
-    } finally {
-      this.#downloads.delete(asset.id);
-    }
-  }
-
-  async #placeFile(asset: DescribedAsset): Promise<AssetRecord> {
-    const { id, size } = asset;
-    const expected = this.#expectedDigest(asset);
-    const legacy = this.#legacyDir && (await this.#files.read(join(this.#legacyDir, `${id}.audio`), size));
-    const isUsable = legacy && legacy.sha256 === (expected ?? legacy.sha256);
-    const bytes = isUsable ? legacy.bytes : await this.#download(asset);
-    const sha256 = await sha256Of(bytes);
-    if (expected && sha256 !== expected) throw new Error(`Mã kiểm tra âm thanh ${id} không khớp.`);
-    await this.#files.write(this.#assetPath(id), bytes, sha256);
-    return { id, size, sha256, metadata: asset };
-  }
-
-  #expectedDigest({ id, sha256 }: DescribedAsset): string | undefined {
-    return this.#copy.assets.get(id)?.sha256 ?? sha256?.toLowerCase();
-  }
-
-  async #download(asset: Asset): Promise<Bytes> {
-    if (!this.#fetchAsset) throw new Error('Âm thanh chưa có trên máy và chưa có kết nối để tải.');
-    const bytes = await this.#fetchAsset(asset);
-    if (bytes.length !== asset.size) {
-      throw new Error(`Tải chưa đủ dữ liệu cho ${asset.id}: cần ${asset.size} byte, nhận ${bytes.length} byte.`);
-    }
-    return bytes;
   }
 
   /** Takes every file obtained so far, so that a burst of first plays costs one or two commits. */
@@ -328,24 +256,17 @@ export class LocalLibrary {
       }
       return;
     }
-    const legacyDir = stored === null ? this.#legacyDir : this.#rootDir;
-    const legacy = stored ?? (legacyDir && (await readStateFile(legacyDir)));
-    if (!legacyDir || !isLibraryState(legacy)) return;
-    await this.#migrate(legacy, legacyDir);
+    const folder = stored === null ? this.#legacyDir : this.#rootDir;
+    const legacy = stored ?? (folder && (await readStateFile(folder)));
+    if (folder && isLibraryState(legacy)) await this.#migrate(legacy, folder);
   }
 
   /** Takes over the library of an older version, as far as its audio files are intact. */
-  async #migrate(state: LibrarySnapshot, legacyDir: string): Promise<void> {
+  async #migrate(state: LibrarySnapshot, folder: string): Promise<void> {
     const assets = new Map<string, AssetRecord>();
     for (const asset of state.assets) {
-      const { id, size, sha256 }: DescribedAsset = asset;
-      for (const path of [this.#assetPath(id), join(legacyDir, `${id}.audio`)]) {
-        const file = await this.#files.read(path, size);
-        if (!file || (sha256 && sha256.toLowerCase() !== file.sha256)) continue;
-        await this.#files.write(this.#assetPath(id), file.bytes, file.sha256);
-        assets.set(id, { id, size, sha256: file.sha256, metadata: asset });
-        break;
-      }
+      const record = await this.#audio.takeOver(asset, folder);
+      if (record) assets.set(record.id, record);
     }
     const rooms = new Map<string, RoomManifest>();
     for (const room of state.rooms) {
@@ -356,14 +277,6 @@ export class LocalLibrary {
       await this.#writeManifest(manifest);
     }
     await this.#commit({ state, assets, rooms });
-  }
-}
-
-/** An id stands for the same bytes for ever; the copy on this PC is worth more than a server that forgot that. */
-function assertSameContent(asset: DescribedAsset, known: AssetRecord): void {
-  const isSame = asset.size === known.size && (!asset.sha256 || asset.sha256.toLowerCase() === known.sha256);
-  if (!isSame) {
-    throw new Error('Nội dung âm thanh đã thay đổi dưới cùng mã. Hãy tải lên với mã mới; bản đã lưu được giữ nguyên.');
   }
 }
 

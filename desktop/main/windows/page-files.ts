@@ -36,7 +36,7 @@ const POLICY = [
 
 /** A file that the app's pages may load, by its path in the source tree. */
 export function pageFile(path: string): ShippedPageFile | undefined {
-  const name = posix.normalize(decodeURIComponent(path)).replace(/^\/+/, '');
+  const name = posix.normalize(path).replace(/^\/+/, '');
   const type = TYPES[extname(name)];
   if (!type || !FOLDERS.some((folder) => name.startsWith(folder))) return undefined;
   try {
