@@ -113,6 +113,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     run,
   });
   const playbackBar = createPlaybackBar(desk, { transport, buttons, run });
+  const shortcuts = new Shortcuts(desk, run);
 
   const view = { render, leaveRoom, promptLockedRoom };
   const library = new LibraryFollower({ studio, state, saves, view });
@@ -130,7 +131,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     createAutoplaySwitch({ live, storage: localStorage, toast }),
     createLevels(desk),
     playbackBar,
-    new Shortcuts(desk, run),
+    shortcuts,
   );
 
   function render(): void {

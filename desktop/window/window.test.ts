@@ -115,3 +115,15 @@ test('without the library the window says so, and shows it as soon as it comes',
   await window.waitForFunction(() => document.getElementById('room-name')?.textContent === 'Phòng live 01');
   assert.equal(await window.locator('#connection-lamp.waits').count(), 0);
 });
+
+test('the rail follows the window until the MC has chosen', async () => {
+  const window = await openWindow();
+  await window.waitForSelector('[data-rail="narrow"]');
+  await window.setViewportSize({ width: 1180, height: 700 });
+  await window.waitForSelector('[data-rail="wide"]');
+  await window.click('#rail-toggle');
+  await window.waitForSelector('[data-rail="narrow"]');
+  await window.reload();
+  await window.waitForFunction(() => document.body.dataset.ready);
+  assert.equal(await window.getAttribute('html', 'data-rail'), 'narrow');
+});

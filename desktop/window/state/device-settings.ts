@@ -41,7 +41,7 @@ export interface ManualDuck {
 }
 
 /** Reads the settings; whatever is missing or unreadable takes its default. */
-export function readDeviceSettings(storage: Storage): DeviceSettings {
+export function readDeviceSettings(storage: Pick<Storage, 'getItem' | 'setItem'>): DeviceSettings {
   const stored = parse(storage.getItem(STORAGE_KEY));
   const { commandKeysGlobal, commandKeysLocal, volumeRooms } = stored;
   const settings: DeviceSettings = {
@@ -73,7 +73,7 @@ export function readDeviceSettings(storage: Storage): DeviceSettings {
   return settings;
 }
 
-export function saveDeviceSettings(storage: Storage, settings: DeviceSettings): void {
+export function saveDeviceSettings(storage: Pick<Storage, 'setItem'>, settings: DeviceSettings): void {
   storage.setItem(STORAGE_KEY, JSON.stringify(settings));
 }
 
