@@ -1,5 +1,16 @@
 import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom, RoomAccess } from './library.ts';
-import type { LiveEvent } from './live.ts';
+import type {
+  GiftInfo,
+  GiftListState,
+  GiftOutcome,
+  LiveEvent,
+  LiveSnapshot,
+  LiveStatus,
+  SessionSummaryRow,
+  TestReceiver,
+  WidgetLinks,
+} from './live.ts';
+import type { RoomLiveConfig, RoomLivePatch } from './live-config.ts';
 import type { Room } from './room.ts';
 
 export type Language = 'vi' | 'en' | 'zh-CN';
@@ -149,19 +160,27 @@ export interface BackupStatus {
  * records here. Operations that name a room need it open on this PC.
  */
 export interface StudioLive {
-  snapshot(roomId: string): Promise<unknown>;
-  setKey(key: string): Promise<unknown>;
-  setRoom(roomId: string, patch: object): Promise<unknown>;
-  start(roomId: string, members: readonly string[]): Promise<unknown>;
+  snapshot(roomId: string): Promise<LiveSnapshot & WidgetLinks>;
+  /** Keeps the key of Euler Stream; null removes it. Answers whether one is stored now. */
+  setKey(key: string | null): Promise<boolean>;
+  setRoom(roomId: string, patch: RoomLivePatch): Promise<RoomLiveConfig>;
+  /** Captures the room's live. `members`: the Dancers who are there today. */
+  start(roomId: string, members: readonly string[]): Promise<LiveStatus>;
   /** Pauses the capture; answers the room it was for. */
   stop(): Promise<string | null>;
-  end(roomId: string): Promise<unknown>;
-  simulate(roomId: string, giftId: string, members: readonly string[], to?: object | null): Promise<unknown>;
-  splitPending(roomId: string, members: readonly string[]): Promise<unknown>;
-  assign(roomId: string, giftRef: string, dancerId: string | readonly string[] | null): Promise<unknown>;
-  startRound(roomId: string, durationSec: number): Promise<unknown>;
-  endRound(roomId: string): Promise<unknown>;
-  continueRound(roomId: string, durationSec: number): Promise<unknown>;
+  /** Ends the room's session, with its capture. */
+  end(roomId: string): Promise<string | null>;
+  /** Sends a test gift, to a guest of the live or to the host. */
+  simulate(roomId: string, giftId: string, members: readonly string[], to?: TestReceiver | null): Promise<GiftOutcome>;
+  /** Splits the gifts that wait for the MC over the Dancers on stage: those of the running round, or all. */
+  splitPending(roomId: string, members: readonly string[]): Promise<{ split: number; roundId: number | null }>;
+  /** Gives a gift to Dancers; null puts it back among those that wait. */
+  assign(roomId: string, giftRef: number, dancerId: string | readonly string[] | null): Promise<void>;
+  /** 0 s: without a countdown. Answers the round's id. */
+  startRound(roomId: string, durationSec: number): Promise<number>;
+  endRound(roomId: string): Promise<void>;
+  /** Goes on with the round that has ended; `durationSec` counts when no time was left. */
+  continueRound(roomId: string, durationSec: number): Promise<number>;
   presets(roomId: string, action: string, payload?: object): Promise<unknown>;
   adjust(roomId: string, dancerId: string, points: number, reason?: string): Promise<unknown>;
   duel(roomId: string, action: string, target?: unknown): Promise<unknown>;
@@ -172,13 +191,16 @@ export interface StudioLive {
   hide(roomId: string, action: string, payload?: object): Promise<unknown>;
   widgetCloud(roomId: string, action?: string): Promise<unknown>;
   extras(roomId: string, action: string, payload?: object): Promise<unknown>;
-  reports(roomId: string | null, options?: object): Promise<unknown>;
-  gifts(roomId: string, options?: object): Promise<unknown>;
+  /** The sessions of the last days, newest first; null: of every room. */
+  reports(roomId: string | null, options?: { days?: number; includeSimulated?: boolean }): Promise<SessionSummaryRow[]>;
+  /** TikTok's gift list of the room's region, asked for again when `refresh` is set or it is a day old. */
+  gifts(roomId: string, options?: { refresh?: boolean }): Promise<GiftListState & { gifts: GiftInfo[] }>;
   setWidgetRelay(value: object | null): Promise<unknown>;
   /** The saved path, null when cancelled. */
   exportExcel(sessionId: string): Promise<string | null>;
   skins(action: string, payload?: unknown): Promise<unknown>;
-  setAvatars(roomId: string, list: unknown): Promise<unknown>;
+  /** Keeps the Dancers' pictures for the widgets: PNG pictures as data addresses, null for none. Answers how many changed. */
+  setAvatars(roomId: string, list: readonly { id: string; avatar: string | null }[]): Promise<number>;
   uploadAvatar(purpose?: string): Promise<unknown>;
   frames(action: string, payload?: unknown): Promise<unknown>;
   test(action: string, ...rest: readonly unknown[]): Promise<unknown>;

@@ -54,7 +54,7 @@ export interface GiftCueEvent {
   /** Milliseconds since the epoch. */
   at: number;
   /** The ledger's id of the gift. */
-  giftRef: string | null;
+  giftRef: number | null;
   from: string;
   /** The name of one of the room's special gifts, null for any other gift. */
   special: string | null;

@@ -1,6 +1,19 @@
+import type { AutoHideView } from './auto-hide.ts';
 import type { GiftCueEvent } from './gift-music.ts';
+import type {
+  AdjustmentRecord,
+  LedgerGift,
+  ReceivedSummary,
+  ReceiverRow,
+  ScoreboardRow,
+  ViewerRankRow,
+} from './ledger-records.ts';
+import type { RoomLiveConfig } from './live-config.ts';
+import type { ExtrasView, GameplayGiftView, OverlayState, RoundView, StickerState } from './overlay-state.ts';
+import type { CellReference } from './sticker-board.ts';
 
-/** What the main process pushes to the main window for the live side. */
+// What the live side tells the main window. Times are milliseconds since the epoch.
+
 export type LiveEvent =
   | ({ kind: 'gift' } & GiftCueEvent)
   | { kind: 'changed'; roomId: string }
@@ -9,6 +22,147 @@ export type LiveEvent =
   | { kind: 'warning'; message: string }
   | { kind: 'test'; status: TestRunStatus | null };
 
-/** The capture and sync state of this PC. Its fields are settled with the live service. */
-export type LiveStatus = Readonly<Record<string, unknown>>;
+/** What this PC captures. */
+export interface LiveStatus {
+  /** A key of Euler Stream is stored. */
+  hasKey: boolean;
+  /** The room whose live is captured, and its TikTok account; null while none is. */
+  roomId: string | null;
+  account: string | null;
+  state: 'idle' | 'connecting' | 'connected' | 'retrying' | 'error';
+  message?: string | null;
+  /** Of the last report of the connection: its close code, and when the next attempt is due. */
+  code?: number | null;
+  retryAt?: number | null;
+  sync: SyncStatus;
+  testRun: TestRunStatus | null;
+}
+
+export interface SyncStatus {
+  state: 'off' | 'ok' | 'error';
+  /** Sessions that the server doesn't have yet. */
+  pending: number;
+}
+
 export type TestRunStatus = Readonly<Record<string, unknown>>;
+
+/** All that the live pages show of a room. What belongs to its open session is there while it has one. */
+export type LiveSnapshot = RoomSnapshot & ({ session: null } | SessionSnapshot);
+
+/** What the main process adds of the widget pages. */
+export interface WidgetLinks {
+  /** How many widget pages of the room are open outside the app; null without the PC's widget server. */
+  widgetSources: number | null;
+  /** The room's link for OBS; null without the PC's widget server. */
+  overlayUrl: string | null;
+  /** This PC works alone, or with the company's server. */
+  libraryMode: 'local' | 'company';
+}
+
+interface RoomSnapshot {
+  status: LiveStatus;
+  config: RoomLiveConfig;
+  /** The gifts that the room uses or this PC has seen. */
+  catalog: KnownGift[];
+  giftList: GiftListState;
+  testRun: TestRunStatus | null;
+  autoHide: AutoHideView & { hidden: boolean };
+  gameplay: GameplayGiftView[];
+  /** The Sticker grid cell by cell; null: the Dancers as they come. */
+  stickerCells: CellReference[] | null;
+  extras: ExtrasView;
+  /** The guests of the live, as the MC pairs them with Dancers. */
+  idols: never[];
+}
+
+interface SessionSnapshot extends Pick<OverlayState, 'duel' | 'solo' | 'multipk' | 'tudo' | 'giai'> {
+  session: { id: string; simulated: boolean; account: string; startedAt: number };
+  /** Every gift of the session, whoever it went to. */
+  received: ReceivedSummary;
+  /** Those that count for nobody. */
+  uncounted: { records: number; points: number };
+  scoreboard: ScoreboardRow[];
+  /** The last round, running or ended. */
+  round: RoundView | null;
+  outsideRound: OutsideRoundView | null;
+  /** The board of the gifts that no round covers; null before the first round, like the one of the last round. */
+  outsideBoard: ScoreboardRow[] | null;
+  roundBoard: ScoreboardRow[] | null;
+  /** The latest bonuses and penalties, newest first. */
+  adjustments: AdjustmentRecord[];
+  viewers: ViewerRankRow[];
+  receivers: ReceiverRow[];
+  /** The gifts booked last, newest first. */
+  recent: LedgerGift[];
+  sticker: StickerState;
+}
+
+/** The gifts that came after the last round while no other runs. */
+export interface OutsideRoundView {
+  /** When the last round ended, and its number. */
+  since: number;
+  round: number;
+  records: number;
+  points: number;
+  /** When the first of them came. */
+  first: number | null;
+}
+
+/** A type of gift, as far as it is known. */
+export interface GiftInfo {
+  giftId: string;
+  name: string | null;
+  /** The English name, where it is another one. */
+  nameEn?: string;
+  /** Price of one piece. */
+  diamonds: number | null;
+  imageUrl: string | null;
+}
+
+export interface KnownGift extends GiftInfo {
+  /** It is on TikTok's own list. */
+  official: boolean;
+}
+
+/** What this PC holds of TikTok's gift list. */
+export interface GiftListState {
+  count: number;
+  fetchedAt: number | null;
+  /** The account whose region it follows; empty: TikTok's default list. */
+  account: string;
+  /** Why the last refresh failed. */
+  error: string | null;
+  loading: boolean;
+}
+
+/** One live in the list of reports. */
+export interface SessionSummaryRow {
+  id: string;
+  roomId: string;
+  roomName: string;
+  account: string;
+  simulated: boolean;
+  startedAt: number;
+  /** Null while it is open. */
+  endedAt: number | null;
+  rounds: number;
+  /** What was played, in the order in which each first ran. */
+  modes: string[];
+  /** Pieces. */
+  gifts: number;
+  records: number;
+  diamonds: number;
+  points: number;
+  /** How many viewers sent gifts. */
+  gifters: number;
+}
+
+/** What became of a gift: only one that is counted scores and starts music. */
+export type GiftOutcome = 'counted' | 'duplicate' | 'combo-repeat' | 'invalid';
+
+/** The guest of the live whom a test gift goes to. */
+export interface TestReceiver {
+  id: string;
+  nickname?: string;
+  uniqueId?: string | null;
+}

@@ -1,3 +1,4 @@
+import type { ReceiverRow } from '../../../common/ledger-records.ts';
 import { isLedgerId, refuseInput } from './checks.ts';
 import { LedgerCorrections } from './corrections.ts';
 
@@ -9,15 +10,6 @@ export interface LedgerIdol {
   pictureUrl: string | null;
   /** When one of these last changed. */
   seenAt: number;
-}
-
-export interface ReceiverRow {
-  memberId: string;
-  nickname: string | null;
-  /** How many gifts she received. */
-  gifts: number;
-  diamonds: number;
-  lastAt: number;
 }
 
 export interface LikerRow {

@@ -1,35 +1,22 @@
 import type { SQLInputValue } from 'node:sqlite';
+import type {
+  Allocation,
+  LedgerGift,
+  ReceivedSummary,
+  ScoreboardRow,
+  ViewerRankRow,
+} from '../../../common/ledger-records.ts';
 import { LedgerBooking } from './booking.ts';
 import { insertByTime } from './in-order.ts';
-import type { LedgerGift } from './ledger-gift.ts';
 import { LiveBoards } from './live-boards.ts';
-import type { Allocation } from './rules.ts';
-import type {
-  GiftCount,
-  GiftTotals,
-  ReceivedTimelineEntry,
-  SessionBoards,
-  TimelineEntry,
-  ViewerRankRow,
-} from './session-boards.ts';
+import type { GiftCount, ReceivedTimelineEntry, SessionBoards, TimelineEntry } from './session-boards.ts';
 import { ALWAYS, type Period, roundPeriod } from './sessions.ts';
 import { StoredBoards } from './stored-boards.ts';
-
-/** A Dancer's points, rounded to six decimals. */
-export interface ScoreboardRow {
-  dancerId: string;
-  giftPoints: number;
-  /** The MC's bonuses and penalties. */
-  adjustPoints: number;
-  total: number;
-}
 
 export interface TeamTotalRow {
   dancerId: string;
   total: number;
 }
-
-export type ReceivedSummary = Omit<GiftTotals, 'uncountedRecords' | 'uncountedPoints' | 'first'>;
 
 export interface ExportedGift extends Omit<LedgerGift, 'sessionId' | 'toUserId' | 'allocation'> {
   /** Null also for a gift that counts for nobody: an exported allocation always has parts. */

@@ -1,7 +1,8 @@
+import type { ActiveAllocation, Allocation, AllocationPart, LedgerGift } from '../../../common/ledger-records.ts';
 import { refuseState } from './checks.ts';
-import { type ActiveAllocation, type LedgerGift, readGifts } from './ledger-gift.ts';
+import { readGifts } from './ledger-gift.ts';
 import { type NormalizedGift, normalizeGift } from './normalised-gift.ts';
-import { type Allocation, type AllocationPart, allocate, checkParts, pointsOf } from './rules.ts';
+import { allocate, checkParts, pointsOf } from './rules.ts';
 import { LedgerSessions } from './sessions.ts';
 
 export type IngestResult =

@@ -1,7 +1,7 @@
+import type { Allocation, LedgerGift } from '../../../common/ledger-records.ts';
 import { LedgerBoards } from './boards.ts';
 import { checkActor, checkReason, isLedgerId, refuseInput } from './checks.ts';
-import type { LedgerGift } from './ledger-gift.ts';
-import { type Allocation, checkParts, evenly, type LedgerRules, ownValue } from './rules.ts';
+import { checkParts, evenly, type LedgerRules, ownValue } from './rules.ts';
 import type { Change } from './sessions.ts';
 
 /** A change that the MC answers for: 1 to 500 characters say why. */

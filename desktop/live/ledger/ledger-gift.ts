@@ -1,33 +1,5 @@
+import type { Allocation, AllocationPart, LedgerGift } from '../../../common/ledger-records.ts';
 import type { LedgerStore } from './ledger-store.ts';
-import type { Allocation, AllocationPart } from './rules.ts';
-
-/** An allocation as it stands in the ledger. */
-export interface ActiveAllocation extends Allocation {
-  readonly id: number;
-  readonly actor: string;
-  readonly reason: string | null;
-  readonly createdAt: number;
-}
-
-/** One booked gift. */
-export interface LedgerGift {
-  readonly id: number;
-  readonly sessionId: string;
-  /** When its message was received. */
-  readonly at: number;
-  readonly userId: string;
-  readonly uniqueId: string | null;
-  readonly nickname: string | null;
-  /** The guest who received it; null for the host. */
-  readonly toUserId: string | null;
-  readonly giftId: string;
-  readonly giftName: string | null;
-  readonly units: number;
-  readonly diamondsEach: number;
-  readonly pointsEach: number;
-  /** Null while the gift waits for the MC. */
-  readonly allocation: ActiveAllocation | null;
-}
 
 /** A row for each part of a gift's active allocation, one for a gift without parts. */
 interface GiftRow extends Omit<LedgerGift, 'allocation'> {

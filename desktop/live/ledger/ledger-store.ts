@@ -1,7 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
-import type { LedgerGift } from './ledger-gift.ts';
-import type { Allocation } from './rules.ts';
+import type { Allocation, LedgerGift } from '../../../common/ledger-records.ts';
 import { openLedgerDatabase } from './schema.ts';
 
 /** Both events follow the commit. Whatever a listener throws reaches the caller of the operation; the change stays. */

@@ -1,5 +1,5 @@
+import type { ActiveAllocation, LedgerGift } from '../../../common/ledger-records.ts';
 import { countUpTo } from './in-order.ts';
-import type { ActiveAllocation, LedgerGift } from './ledger-gift.ts';
 import type { SessionBoards } from './session-boards.ts';
 import { ALWAYS, type Period } from './sessions.ts';
 import {

@@ -1,16 +1,5 @@
+import type { AdjustmentRecord, AllocationPart } from '../../../common/ledger-records.ts';
 import { LedgerAudience } from './audience.ts';
-import type { AllocationPart } from './rules.ts';
-
-export interface AdjustmentRecord {
-  id: number;
-  /** Null for an adjustment of the session alone. */
-  roundId: number | null;
-  dancerId: string;
-  points: number;
-  actor: string;
-  reason: string;
-  at: number;
-}
 
 export interface AllocationHistoryEntry {
   id: number;

@@ -1,4 +1,5 @@
 import type { AllocationRule } from '../../../common/gift-music.ts';
+import type { Allocation, AllocationPart } from '../../../common/ledger-records.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isCount, isLedgerId, refuseInput } from './checks.ts';
 
@@ -20,18 +21,6 @@ export interface LedgerRules {
   uncountedGifts?: string[];
   /** TikTok's member id of a guest of the live → the Dancer she is. */
   receivers?: Record<string, string>;
-}
-
-/** A Dancer's part of a gift: her weight divided by the sum of all weights. */
-export interface AllocationPart {
-  readonly dancerId: string;
-  readonly weight: number;
-}
-
-/** Whom a gift counts for; without parts for nobody. A gift that waits for the MC has no allocation at all. */
-export interface Allocation {
-  readonly rule: AllocationRule;
-  readonly parts: readonly AllocationPart[];
 }
 
 /** Credits a new gift by the first rule that fits; null leaves it to the MC. */

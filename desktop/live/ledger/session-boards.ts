@@ -1,5 +1,5 @@
 import type { AllocationRule } from '../../../common/gift-music.ts';
-import type { LedgerGift } from './ledger-gift.ts';
+import type { LedgerGift, ReceivedSummary, ViewerRankRow } from '../../../common/ledger-records.ts';
 import type { Period } from './sessions.ts';
 
 /**
@@ -23,28 +23,12 @@ export interface SessionBoards {
   receipts(times: readonly Period[]): ReceivedTimelineEntry[];
 }
 
-export interface GiftTotals {
-  /** How many gifts were booked. */
-  records: number;
-  units: number;
-  diamonds: number;
-  points: number;
-  /** Those that wait for the MC. */
-  pendingRecords: number;
-  pendingPoints: number;
+export interface GiftTotals extends ReceivedSummary {
   /** Those that count for nobody. */
   uncountedRecords: number;
   uncountedPoints: number;
   /** When the first of them came; null without any. */
   first: number | null;
-}
-
-export interface ViewerRankRow {
-  userId: string;
-  uniqueId: string | null;
-  nickname: string | null;
-  diamonds: number;
-  units: number;
 }
 
 export interface GiftCount {

@@ -1,13 +1,7 @@
-import { type LedgerGift, readGifts } from './ledger-gift.ts';
+import type { LedgerGift, ViewerRankRow } from '../../../common/ledger-records.ts';
+import { readGifts } from './ledger-gift.ts';
 import type { LedgerStore } from './ledger-store.ts';
-import type {
-  GiftCount,
-  GiftTotals,
-  ReceivedTimelineEntry,
-  SessionBoards,
-  TimelineEntry,
-  ViewerRankRow,
-} from './session-boards.ts';
+import type { GiftCount, GiftTotals, ReceivedTimelineEntry, SessionBoards, TimelineEntry } from './session-boards.ts';
 import { ALWAYS, type Period } from './sessions.ts';
 
 /** Sums are read as REAL (`TOTAL`): one absurd count from outside must not overflow a session's boards. */

@@ -1,6 +1,6 @@
+import type { LedgerGift, ViewerRankRow } from '../../../common/ledger-records.ts';
 import { insertByTime } from './in-order.ts';
-import type { LedgerGift } from './ledger-gift.ts';
-import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry, ViewerRankRow } from './session-boards.ts';
+import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry } from './session-boards.ts';
 
 /** A board that grows gift by gift. */
 export interface Tally {

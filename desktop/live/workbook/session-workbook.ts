@@ -1,5 +1,6 @@
 import type { AllocationRule } from '../../../common/gift-music.ts';
-import type { ExportedGift, ScoreboardRow } from '../ledger/boards.ts';
+import type { ScoreboardRow } from '../../../common/ledger-records.ts';
+import type { ExportedGift } from '../ledger/boards.ts';
 import type { LedgerRound, LedgerSession } from '../ledger/sessions.ts';
 import { nothing, type SessionTally, tallySession } from './session-tally.ts';
 import { type Cell, colName, type SheetSpec, workbook } from './xlsx.ts';

@@ -1,0 +1,198 @@
+import type { AutoHideView } from './auto-hide.ts';
+import type { DuelSettings } from './game-settings.ts';
+import type { GameplayGift, SpecialSettings, StickerSettings } from './sticker-board.ts';
+
+/**
+ * All that a widget page draws of a room, made afresh from its settings and the gift ledger. Times are milliseconds since
+ * the epoch. Pictures are addresses relative to the page: `icon/GIFT` or `avatar/KIND/REF?v=HASH`.
+ */
+export interface OverlayState {
+  /** In the order of the roster. */
+  dancers: DancerScore[];
+  /** The ten most generous viewers, most diamonds first. */
+  viewers: { name: string; diamonds: number }[];
+  /** The session's last round, running or ended. `dancers` and `viewers` count it alone, or the session without one. */
+  round: RoundView | null;
+  /** A test session. */
+  simulated: boolean;
+  /** This PC captures the room's live. */
+  collecting: boolean;
+  sticker: StickerState;
+  // A format that has no state in the session is null.
+  duel: DuelView | null;
+  solo: null;
+  multipk: null;
+  tudo: null;
+  giai: null;
+  extras: ExtrasView;
+  hide: AutoHideView;
+  /** The picture packs that the room has chosen. */
+  skins: { solo: null };
+}
+
+export interface DancerScore {
+  id: string;
+  name: string;
+  color: string;
+  total: number;
+  /** Left out when she has no picture. */
+  avatar?: string;
+}
+
+export interface RoundView {
+  id: number;
+  /** Its place in the session, from 1. */
+  number: number;
+  /** What is played: `free`, `duel`, `duel-revive` and so on. */
+  mode: string;
+  startedAt: number;
+  /** Null while it runs. */
+  endedAt: number | null;
+  /** Null without a countdown. */
+  endsAt: number | null;
+  /** 0 without a countdown. */
+  durationSec: number;
+}
+
+export interface StickerState extends Pick<StickerSettings, 'columns' | 'scoreDisplay' | 'decaySec'> {
+  /** One a Dancer, in the order of the roster. */
+  tiles: StickerTile[];
+  /** The performances that are shown in the grid. */
+  plays: GameplayGiftView[];
+  /** The grid cell by cell: `d:` and a Dancer, `g:` and a gift, or null. Left out: the tiles as they come. */
+  cells?: (string | null)[];
+  /** Only in team mode. */
+  teams?: {
+    pkBar: boolean;
+    /** Sticker columns inside one team's block. */
+    columns: number;
+    list: TeamScore[];
+  };
+}
+
+export interface StickerTile {
+  id: string;
+  name: string;
+  color: string;
+  label: string;
+  /** Her own gift. */
+  giftId: string | null;
+  giftName: string | null;
+  icon: string | null;
+  score: number;
+  /** When she last received something. */
+  lastAt: number | null;
+  /** Only in team mode; null: in no team. */
+  teamId?: string | null;
+}
+
+export interface TeamScore {
+  id: string;
+  name: string;
+  color: string;
+  /** Ids of Dancers. */
+  members: string[];
+  score: number;
+}
+
+/** A gift that orders a performance. */
+export interface GameplayGiftView extends GameplayGift {
+  giftName: string | null;
+  /** Price of one piece. */
+  diamonds: number | null;
+  icon: string | null;
+  /** How many were sent in the session, and when the latest was. */
+  count: number;
+  lastAt: number | null;
+  /** When the performance it ordered is over; null without a countdown. */
+  endsAt: number | null;
+}
+
+/** How the views of the formats name a Dancer. */
+export interface DancerTag {
+  id: string;
+  name: string;
+  color: string;
+  /** The picture of her own gift. */
+  icon: string | null;
+}
+
+export interface DuelView extends Pick<DuelSettings, 'tiePolicy' | 'pointMode'> {
+  phase: 'ready' | 'bout' | 'result' | 'revive' | 'done';
+  /** The number of the coming, running or last bout. */
+  bout: number;
+  /** Bouts that the defender has won in a row. */
+  streak: number;
+  /** How many wait in the line-up. */
+  queue: number;
+  reviveAvailable: boolean;
+  defender: DancerTag | null;
+  challenger: DancerTag | null;
+  votes: { defender: number; challenger: number };
+  winner: 'defender' | 'challenger' | 'draw' | null;
+  revive: { target: number; votes: number; success?: boolean } | null;
+  endsAt: number | null;
+  endedAt: number | null;
+  /** The match board, highest first. */
+  points: { id: string; name: string; color: string; points: number }[];
+}
+
+export interface ExtrasView {
+  timer: {
+    status: 'idle' | 'running' | 'paused' | 'ended';
+    label: string;
+    totalSec: number;
+    remainingMs: number;
+    /** Only while it runs. */
+    endsAt: number | null;
+  };
+  giftCounter: {
+    title: string;
+    unit: 'count' | 'diamonds';
+    value: number;
+    target: number;
+    percent: number;
+    reached: boolean;
+    gifts: { giftId: string; name: string | null; count: number; diamonds: number }[];
+  };
+  goal: {
+    title: string;
+    items: {
+      key: 'diamonds' | 'likes' | 'follows' | 'shares';
+      label: string;
+      value: number;
+      target: number;
+      percent: number;
+      reached: boolean;
+    }[];
+  };
+  luckyDraw: {
+    title: string;
+    /** Of this session, the first one first. */
+    winners: LuckyWinner[];
+    last: LuckyWinner | null;
+    /** How many viewers can take part. */
+    candidates: number;
+  };
+  voting: {
+    title: string;
+    active: boolean;
+    startedAt: number | null;
+    endedAt: number | null;
+    total: number;
+    options: { id: string; label: string; keyword: string; votes: number; percent: number; leading: boolean }[];
+  };
+  interactions: { likes: number; follows: number; shares: number; comments: number };
+  likers: { userId: string; name: string; likes: number }[];
+  profileBorder: { cards: never[] };
+  /** What the special-gifts widget shows, and how. */
+  groupGifts: GameplayGiftView[];
+  special: SpecialSettings;
+}
+
+export interface LuckyWinner {
+  userId: string;
+  name: string;
+  diamonds: number;
+  at: number;
+}
