@@ -1,6 +1,7 @@
 import type { ShownRoom, Studio } from '../../common/bridge.ts';
 import type { ActionId } from '../../common/shortcut-settings.ts';
 import type { AudioEngine, AudioStatus } from '../audio/audio-engine.ts';
+import type { PanelName } from './frame/navigation.ts';
 import type { Act, Toast, Warn } from './kit/notices.ts';
 import type { DeviceSettings } from './state/device-settings.ts';
 import type { ImportAudio } from './state/import-audio.ts';
@@ -43,6 +44,8 @@ export interface Area {
   readonly commands?: Partial<Record<ActionId, () => unknown>>;
   /** How to play the pad or track with this id, when it is one of this area's. */
   playerOf?(id: string): (() => unknown) | undefined;
+  /** A panel of the window has been brought up. */
+  onPanel?(panel: PanelName): void;
   /** Takes the text of the window's search field, trimmed and in lower case; empty for none. */
   search?(text: string): void;
   /** Runs once at the start, after the first look at the library, also when that failed. */

@@ -63,6 +63,11 @@ export function createPlaybackBar(
   return {
     follow,
     draw: () => follow(engine.status),
+    onPanel: (panel) => {
+      if (panel !== 'music') return;
+      transport.target = 'music';
+      follow(engine.status);
+    },
     // Opening the sound device takes a tenth of a second: the first pad of the evening must not wait for it.
     start: () => void engine.unlock(),
     commands: {

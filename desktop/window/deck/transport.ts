@@ -1,4 +1,5 @@
 import type { EffectOptions } from '../../audio/effect-voices.ts';
+import type { Area } from '../desk.ts';
 
 export interface EffectSelection {
   assetId: string;
@@ -6,7 +7,7 @@ export interface EffectSelection {
 }
 
 /** What the playback bar shows and works on: the music, or the effect that was started last. */
-export class Transport {
+export class Transport implements Area {
   target: 'music' | 'effects' = 'music';
   lastPadId: string | undefined;
   lastDancerTrackId: string | undefined;
@@ -21,7 +22,7 @@ export class Transport {
   }
 
   /** Forgets the effect, not what the bar works on. */
-  forget(): void {
+  leave(): void {
     this.lastPadId = undefined;
     this.lastDancerTrackId = undefined;
     this.lastEffectSelection = undefined;

@@ -22,24 +22,20 @@ export class Navigation {
 
   readonly #isLocked: () => boolean;
   readonly #live: Pick<LivePanel, 'show' | 'refresh'>;
-  readonly #openSettings: () => void;
   readonly #onPanel: (panel: PanelName) => void;
 
   constructor({
     isLocked,
     live,
-    openSettings,
     onPanel,
   }: {
     isLocked: () => boolean;
     live: Pick<LivePanel, 'show' | 'refresh'>;
-    openSettings: () => void;
     /** Called whenever a panel has been brought up. */
     onPanel: (panel: PanelName) => void;
   }) {
     this.#isLocked = isLocked;
     this.#live = live;
-    this.#openSettings = openSettings;
     this.#onPanel = onPanel;
 
     for (const section of this.#sections) {
@@ -73,7 +69,7 @@ export class Navigation {
   }
 
   openSection(section: string): void {
-    if (section === 'settings') this.#openSettings();
+    if (section === 'settings') this.showPanel('settings');
     else (this.#lastPages.get(section) ?? this.#tabsOf(section)?.querySelector<HTMLElement>('.st-tab'))?.click();
   }
 

@@ -28,9 +28,8 @@ export function createAutoplaySwitch({
     );
     void live.refreshIfVisible();
   });
-  return {
-    draw: () => {
-      box.checked = live.autoplay();
-    },
+  const draw = () => {
+    box.checked = live.autoplay();
   };
+  return { draw, onPanel: draw };
 }

@@ -1,0 +1,85 @@
+import { tr } from '../../common/i18n.ts';
+import { createLockScreen } from './access/lock-screen.ts';
+import { createLevels } from './deck/levels.ts';
+import { createPlaybackBar } from './deck/playback-bar.ts';
+import { Transport } from './deck/transport.ts';
+import { createTransportButtons } from './deck/transport-buttons.ts';
+import type { Area, Desk } from './desk.ts';
+import { createBoardSwitch } from './frame/board-switch.ts';
+import type { Navigation } from './frame/navigation.ts';
+import { createRooms } from './frame/rooms.ts';
+import { createTitleBar } from './frame/title-bar.ts';
+import { createAutoplaySwitch } from './gifts/autoplay-switch.ts';
+import { createGiftCueDriver } from './gifts/gift-cue-driver.ts';
+import { Shortcuts } from './keys/shortcuts.ts';
+import { byId } from './kit/by-id.ts';
+import type { LivePanel } from './panel/live-panel.ts';
+import { createGiftDock } from './soundboard/gift-dock.ts';
+import { PadEditing } from './soundboard/pad-editing.ts';
+import { createPadPlayer } from './soundboard/pad-player.ts';
+import { Soundboard } from './soundboard/soundboard.ts';
+import type { LibraryFollower } from './state/library-follower.ts';
+import type { RoomSaves } from './state/room-saves.ts';
+import type { RoomSwitch } from './state/room-switch.ts';
+
+/** What the controller hands to the areas besides the desk. */
+export interface WindowParts {
+  navigation: Navigation;
+  live: LivePanel;
+  saves: RoomSaves;
+  library: LibraryFollower;
+  roomSwitch: RoomSwitch;
+  /** Opens a room and what belongs to it; asks for its password when it is locked. */
+  openRoom(id: string): Promise<void>;
+  /** Does what a key with this id does: a command, a pad, a track. */
+  run(id: string): Promise<void>;
+}
+
+/** Builds every part that shows the open room, in the order in which they are drawn and asked for keys. */
+export function createAreas(desk: Desk, { navigation, live, saves, library, openRoom, run }: WindowParts): Area[] {
+  const { engine, state, toast } = desk;
+  const flushSettings = () => saves.flushSettings();
+
+  // The road of a sound: pad or key, driver, engine.
+  const transport = new Transport();
+  const driver = createGiftCueDriver({ engine, state, transport, toast });
+  const playPad = createPadPlayer(desk, transport, driver);
+
+  const boardSwitch = createBoardSwitch({ storage: localStorage, showPads: () => navigation.showPanel('pads') });
+  const editing = new PadEditing(desk, {
+    transport,
+    openEditor: () => toast(tr('Thao tác chưa được hỗ trợ.')),
+    showLibrary: () => navigation.showPanel('library'),
+  });
+  const soundboard = new Soundboard(desk, { transport, playPad, editing });
+  const giftDock = createGiftDock(desk, {
+    transport,
+    playPad,
+    editing,
+    reveal: () => boardSwitch.chooseBoard('dancers'),
+  });
+  byId('dancer-board').append(giftDock.root);
+
+  const buttons = createTransportButtons(desk, {
+    transport,
+    driver,
+    playPad,
+    shownCategory: () => soundboard.shownCategory(),
+    run,
+  });
+
+  return [
+    createTitleBar(desk, { beforeClose: flushSettings }),
+    createRooms(desk, { flushSettings, openRoom, refresh: () => library.refresh() }),
+    createLockScreen(state),
+    boardSwitch,
+    soundboard,
+    giftDock,
+    driver,
+    createAutoplaySwitch({ live, storage: localStorage, toast }),
+    createLevels(desk),
+    transport,
+    createPlaybackBar(desk, { transport, buttons, run }),
+    new Shortcuts(desk, run),
+  ];
+}
