@@ -1,6 +1,6 @@
 /**
  * The new value, in which every part that says the same as before is the very object it was. So whoever draws from it
- * sees by identity what has changed. `next` must be plain data that nobody else holds: it is changed in place.
+ * sees by identity what has changed. Both are plain data; `next` is worked on in place, which never changes what it says.
  */
 export function keepUnchanged<Value>(before: Value, next: Value): Value {
   return adopt(before, next) ? before : next;
