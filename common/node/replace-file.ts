@@ -1,21 +1,30 @@
 import { randomUUID } from 'node:crypto';
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { open, rename, rm, writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { pause } from './pause.ts';
 
 /** What Windows answers while a virus scanner or an indexer still holds the file. */
 const HELD = new Set(['EPERM', 'EACCES', 'EBUSY']);
 
+/** How long to wait before each further attempt: two seconds in all. */
+const WAITS_MS = [10, 20, 40, 80, 160, 320, 640, 730];
+
+function isHeld(error: unknown): boolean {
+  return process.platform === 'win32' && HELD.has((error as NodeJS.ErrnoException).code ?? '');
+}
+
 /** Renames `from` over `to`; on Windows again for up to two seconds while another program holds one of them. */
 export async function renameOver(from: string, to: string): Promise<void> {
-  for (let delayMs = 10; ; delayMs *= 2) {
+  for (const waitMs of WAITS_MS) {
     try {
       return await rename(from, to);
     } catch (error) {
-      const held = process.platform === 'win32' && HELD.has((error as NodeJS.ErrnoException).code ?? '');
-      if (!held || delayMs > 1280) throw error;
-      await wait(delayMs);
+      if (!isHeld(error)) throw error;
+      await wait(waitMs);
     }
   }
+  return rename(from, to);
 }
 
 /**
@@ -40,6 +49,26 @@ export async function replaceFile(
     await renameOver(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true });
+    throw error;
+  }
+}
+
+/** The same in one step, for a small file that nothing may overtake. Two of them never write one file at a time. */
+export function replaceFileSync(path: string, data: string): void {
+  const temporary = `${path}.tmp`;
+  try {
+    writeFileSync(temporary, data, { flush: true });
+    for (const waitMs of WAITS_MS) {
+      try {
+        return renameSync(temporary, path);
+      } catch (error) {
+        if (!isHeld(error)) throw error;
+        pause(waitMs);
+      }
+    }
+    renameSync(temporary, path);
+  } catch (error) {
+    rmSync(temporary, { force: true });
     throw error;
   }
 }
