@@ -1,0 +1,102 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import { DevTools } from './devtools.ts';
+
+/** Chromium with a profile of its own and no window yet. */
+export interface Chromium {
+  readonly devtools: DevTools;
+  /** Whether its windows can be seen. */
+  readonly visible: boolean;
+  /** Settles when the browser has ended, however it did. */
+  readonly ended: Promise<void>;
+  /** Opens a window without the browser's own bars; it appears as a new page target of this address. */
+  openWindow(address: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+function flags(profile: string, visible: boolean): string[] {
+  return [
+    `--user-data-dir=${profile}`,
+    '--test-type', // hides the bar that warns of the other flags
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--password-store=basic',
+    '--disable-sync',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--hide-crash-restore-bubble',
+    // Pages sound without a click, and keep their pace while they are covered or minimised.
+    '--autoplay-policy=no-user-gesture-required',
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    // The browser calls its maker in spite of the flags above.
+    `--host-resolver-rules=${['google.com', 'googleapis.com', 'gvt1.com'].map((host) => `MAP *.${host} ~NOTFOUND`).join(', ')}`,
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // Chromium refuses to sandbox as root
+    ...(visible ? [] : ['--headless=new']),
+    ...(process.env.CHROMIUM_ATTACH ? ['--remote-debugging-port=0'] : []),
+  ];
+}
+
+/** What keeps the browser's own habits out of the app. Read by the browser when it starts for the first time. */
+function writePreferences(profile: string, downloadDir: string): void {
+  const file = join(profile, 'Default', 'Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(join(profile, 'Default'), { recursive: true });
+  const preferences = {
+    translate: { enabled: false }, // else a bubble covers pages that aren't in the system's language
+    credentials_enable_service: false,
+    download: { prompt_for_download: true, default_directory: downloadDir },
+    download_bubble: { partial_view_enabled: false },
+  };
+  writeFileSync(file, JSON.stringify(preferences));
+}
+
+function hasDisplay(): boolean {
+  if (process.env.CHROMIUM_HEADLESS) return false;
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
+export function launchChromium(program: string, profile: string, downloadDir: string): Chromium {
+  writePreferences(profile, downloadDir);
+  const visible = hasDisplay();
+  const common = flags(profile, visible);
+  const browser = spawn(program, [...common, '--remote-debugging-pipe', '--no-startup-window'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Else Ctrl+C in a terminal would end the browser before the app can quit in order. It still ends with this process.
+    detached: true,
+  });
+  const ended = new Promise<void>((resolve) => {
+    browser.on('exit', () => resolve());
+    browser.on('error', () => resolve());
+  });
+  const [, , , toBrowser, fromBrowser] = browser.stdio;
+  if (!(toBrowser instanceof Writable) || !(fromBrowser instanceof Readable)) throw new Error('Chromium has no pipe.');
+  // A browser that lost its pipe would stay open and deaf.
+  fromBrowser.on('close', () => browser.kill());
+  const devtools = new DevTools(toBrowser, fromBrowser);
+
+  async function openWindow(address: string): Promise<void> {
+    if (!visible) {
+      await devtools.browser.send('Target.createTarget', { url: address, newWindow: true });
+      return;
+    }
+    // Only a second launch opens a window without bars: it hands the address to the running browser and ends.
+    const launch = spawn(program, [...common, `--app=${address}`], { stdio: 'ignore', detached: true });
+    const handedOver = await Promise.race([once(launch, 'exit'), wait(5000, false, { ref: false })]);
+    // The running browser has just died, and this one has taken its place.
+    if (!handedOver) launch.kill();
+  }
+
+  async function close(): Promise<void> {
+    devtools.browser.send('Browser.close').catch(() => {});
+    await Promise.race([ended, wait(2000, undefined, { ref: false })]);
+    browser.kill('SIGKILL');
+  }
+
+  return { devtools, visible, ended, openWindow, close };
+}

@@ -1,0 +1,23 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { Platform } from '../shell.ts';
+import { ChromiumShell } from './chromium-shell.ts';
+import { findChromium } from './find-chromium.ts';
+import { launchChromium } from './launch.ts';
+import { createSecrets } from './secrets.ts';
+
+export const platform: Platform = {
+  name: 'chromium',
+  appDataDir: () => process.env.XDG_CONFIG_HOME || join(homedir(), '.config'),
+  documentsDir: () => join(homedir(), 'Documents'),
+  async errorBox(title, text) {
+    console.error(`${title}: ${text}`);
+  },
+  async start(options) {
+    const program = findChromium();
+    if (!program) throw new Error('Chromium is missing.');
+    const profile = join(options.profileDir, 'chromium');
+    const secrets = createSecrets(join(platform.appDataDir(), options.appName, 'secret.key'));
+    return new ChromiumShell(launchChromium(program, profile, platform.documentsDir()), options, secrets);
+  },
+};

@@ -1,0 +1,79 @@
+import type { Keys } from '../shell.ts';
+
+const MODIFIERS = ['ctrl', 'alt', 'shift', 'meta'];
+const NAMED_KEYS: Record<string, number> = {
+  backspace: 8,
+  tab: 9,
+  enter: 13,
+  escape: 27,
+  space: 32,
+  pageup: 33,
+  pagedown: 34,
+  end: 35,
+  home: 36,
+  left: 37,
+  up: 38,
+  right: 39,
+  down: 40,
+  insert: 45,
+  delete: 46,
+  plus: 187,
+};
+
+function keyCode(name: string): number | undefined {
+  if (/^[a-z\d]$/.test(name)) return name.toUpperCase().charCodeAt(0);
+  const [, kind, digits] = /^(num|f)(\d+)$/.exec(name) ?? [];
+  if (kind === 'num') return 96 + Number(digits);
+  if (kind === 'f') return 111 + Number(digits);
+  return NAMED_KEYS[name];
+}
+
+/** An accelerator as the pages report the same key: "ctrl,alt:48". */
+function keyChord(accelerator: string): string | undefined {
+  const parts = accelerator.toLowerCase().split('+');
+  const code = keyCode(parts.pop() ?? '');
+  if (code === undefined || !parts.every((part) => MODIFIERS.includes(part))) return undefined;
+  return `${MODIFIERS.filter((modifier) => parts.includes(modifier)).join()}:${code}`;
+}
+
+/** Accelerators that work while one of the app's windows has the focus. */
+export class WindowKeys implements Keys {
+  readonly systemWide = false;
+  readonly #registered = new Map<string, () => void>();
+  readonly #changed: () => void;
+
+  /** `changed` is called when the pages must be told anew. */
+  constructor(changed: () => void) {
+    this.#changed = changed;
+  }
+
+  /** The keys that pages must take and report. */
+  get chords(): string[] {
+    return [...this.#registered.keys()];
+  }
+
+  pressed(chord: string): void {
+    this.#registered.get(chord)?.();
+  }
+
+  register(accelerator: string, fired: () => void): boolean {
+    const chord = keyChord(accelerator);
+    if (!chord || this.#registered.has(chord)) return false;
+    this.#registered.set(chord, fired);
+    this.#changed();
+    return true;
+  }
+
+  unregister(accelerator: string): void {
+    if (this.#registered.delete(keyChord(accelerator) ?? '')) this.#changed();
+  }
+
+  isRegistered(accelerator: string): boolean {
+    return this.#registered.has(keyChord(accelerator) ?? '');
+  }
+
+  unregisterAll(): void {
+    this.#registered.clear();
+    this.#changed();
+  }
+}

@@ -1,0 +1,1 @@
+export { platform } from './chromium/platform.ts';
