@@ -9,7 +9,10 @@ export interface Platform {
   documentsDir(): string;
   /** Works without any window, also before `start`. */
   errorBox(title: string, text: string): Promise<void>;
-  /** Null: another launch holds this profile and was told; end at once. */
+  /**
+   * Null: another launch holds this profile and was told; end at once. Call it while the process's first module runs,
+   * and don't hold that module up for the answer: Electron gets ready only after it.
+   */
   start(options: StartOptions): Promise<Shell | null>;
 }
 

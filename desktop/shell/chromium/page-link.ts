@@ -1,4 +1,5 @@
-import type { Reply, Value } from '../shell.ts';
+import { replyOf } from '../reply.ts';
+import type { Value } from '../shell.ts';
 import type { ByteServer } from './byte-server.ts';
 import type { Session } from './devtools.ts';
 import { type FromPage, putBytes, type ToPage, takeBytes } from './wire.ts';
@@ -57,10 +58,10 @@ export class PageLink {
   async #receive(message: FromPage): Promise<void> {
     const context = this.#context;
     const parts: Uint8Array[] = [];
-    const reply = await this.#answer(message).then(
-      (value): Reply => ({ ok: true, value: takeBytes(value, parts) }),
-      (error): Reply => ({ ok: false, error: error instanceof Error ? error.message : String(error) }),
-    );
+    const reply = await replyOf(async () => {
+      const value = await this.#answer(message);
+      return value === undefined ? undefined : takeBytes(value, parts);
+    });
     const bytes = parts.length > 0 ? this.#bytes.hold(parts) : undefined;
     // The page may have been loaded anew: the answer belongs to the document that asked.
     this.#send({ id: message.id, reply, bytes }, context).catch(() => bytes && this.#bytes.drop(bytes.key));

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Platform } from '../shell.ts';
@@ -5,6 +6,7 @@ import { ChromiumShell } from './chromium-shell.ts';
 import { findChromium } from './find-chromium.ts';
 import { launchChromium } from './launch.ts';
 import { createSecrets } from './secrets.ts';
+import { claimProfile } from './single-instance.ts';
 
 export const platform: Platform = {
   name: 'chromium',
@@ -14,6 +16,8 @@ export const platform: Platform = {
     console.error(`${title}: ${text}`);
   },
   async start(options) {
+    mkdirSync(options.profileDir, { recursive: true });
+    if (!(await claimProfile(options.profileDir, options.onOtherLaunch))) return null;
     const program = findChromium();
     if (!program) throw new Error('Chromium is missing.');
     const profile = join(options.profileDir, 'chromium');

@@ -1,0 +1,153 @@
+import { writeFile } from 'node:fs/promises';
+import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
+import { withExtension } from '../file-name.ts';
+import type { Filter, ShellWindow, Value, WindowOptions } from '../shell.ts';
+
+export const SCHEME = 'app';
+const ORIGIN = `${SCHEME}://window`;
+
+export class ElectronWindow implements ShellWindow {
+  readonly address: string;
+  readonly microphone: boolean;
+  readonly contents: WebContents;
+  readonly #window: BrowserWindow;
+
+  constructor(options: WindowOptions) {
+    const { resizable = true } = options;
+    this.address = new URL(options.path, ORIGIN).href;
+    this.microphone = options.microphone ?? false;
+    this.#window = new BrowserWindow({
+      title: options.title,
+      width: options.width,
+      height: options.height,
+      minWidth: options.minWidth,
+      minHeight: options.minHeight,
+      resizable,
+      maximizable: resizable,
+      fullscreenable: resizable,
+      frame: options.frame,
+      alwaysOnTop: options.alwaysOnTop,
+      skipTaskbar: options.inTaskbar === false,
+      show: options.show,
+      webPreferences: {
+        preload: options.bridge,
+        sandbox: true,
+        contextIsolation: true,
+        nodeIntegration: false,
+        backgroundThrottling: false,
+        autoplayPolicy: 'no-user-gesture-required',
+      },
+    });
+    this.contents = this.#window.webContents;
+    this.contents.setWindowOpenHandler(() => ({ action: 'deny' }));
+    this.contents.on('will-navigate', (event) => {
+      if (event.url !== this.address) event.preventDefault();
+    });
+    this.contents.on('render-process-gone', (_event, { reason }) => {
+      if (reason !== 'clean-exit') this.contents.reload();
+    });
+    // The title is the window's own, not the page's.
+    this.#window.on('page-title-updated', (event) => event.preventDefault());
+  }
+
+  /** Electron throws at whoever speaks to a destroyed window. */
+  get #open(): BrowserWindow | undefined {
+    return this.#window.isDestroyed() ? undefined : this.#window;
+  }
+
+  get closed(): boolean {
+    return this.#window.isDestroyed();
+  }
+
+  get visible(): boolean {
+    return this.#open?.isVisible() ?? false;
+  }
+
+  get minimized(): boolean {
+    return this.#open?.isMinimized() ?? false;
+  }
+
+  get maximized(): boolean {
+    return this.#open?.isMaximized() ?? false;
+  }
+
+  get focused(): boolean {
+    return this.#open?.isFocused() ?? false;
+  }
+
+  load(): Promise<void> {
+    return this.#window.loadURL(this.address);
+  }
+
+  send(event: string, value: Value): void {
+    this.#open?.webContents.send('push', event, value);
+  }
+
+  on(event: 'focus' | 'blur' | 'closed', listener: () => void): () => void {
+    // Electron declares an overload for each single event.
+    const window: NodeJS.EventEmitter = this.#window;
+    window.on(event, listener);
+    return () => window.off(event, listener);
+  }
+
+  async pickFiles({ title, filters, many }: { title: string; filters: Filter[]; many: boolean }): Promise<string[]> {
+    const properties: OpenDialogOptions['properties'] = many ? ['openFile', 'multiSelections'] : ['openFile'];
+    return (await dialog.showOpenDialog(this.#window, { title, filters, properties })).filePaths;
+  }
+
+  async pickFolder({ title }: { title: string }): Promise<string | null> {
+    const { filePaths } = await dialog.showOpenDialog(this.#window, { title, properties: ['openDirectory'] });
+    return filePaths[0] ?? null;
+  }
+
+  async saveFile(
+    options: { title: string; filters: Filter[]; defaultPath: string },
+    bytes: Uint8Array,
+  ): Promise<string | null> {
+    const { filePath } = await dialog.showSaveDialog(this.#window, options);
+    if (!filePath) return null;
+    const path = withExtension(filePath, options.filters);
+    await writeFile(path, bytes);
+    return path;
+  }
+
+  show(): void {
+    this.#open?.show();
+  }
+
+  showInactive(): void {
+    this.#open?.showInactive();
+  }
+
+  hide(): void {
+    this.#open?.hide();
+  }
+
+  focus(): void {
+    this.#open?.focus();
+  }
+
+  minimize(): void {
+    this.#open?.minimize();
+  }
+
+  restore(): void {
+    this.#open?.restore();
+  }
+
+  maximize(): void {
+    this.#open?.maximize();
+  }
+
+  unmaximize(): void {
+    this.#open?.unmaximize();
+  }
+
+  setOpacity(opacity: number): void {
+    this.#open?.setOpacity(opacity);
+  }
+
+  close(): void {
+    this.#open?.close();
+  }
+}
