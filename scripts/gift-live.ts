@@ -45,7 +45,7 @@ runTool((args) => {
   const rules = readRules(rulesFile);
 
   mkdirSync(folder, { recursive: true });
-  const recording = join(folder, recordingName({ account, at: new Date() }));
+  const recording = join(folder, recordingName({ account, at: Date.now() }));
   const ledgerFile = join(folder, 'so-qua.sqlite');
   const recorder = createRecorder(recording);
   const ledger = new GiftLedger(ledgerFile);

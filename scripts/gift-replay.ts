@@ -20,6 +20,11 @@ runTool((args) => {
 
   const rules = readRules(rulesFile);
   const ledger = new GiftLedger(ledgerFile ?? ':memory:');
+  if (ledgerFile === undefined) {
+    // The messages of a long live would fill the memory, and this ledger is gone before anyone asks for them.
+    ledger.db.exec(`CREATE TEMP TRIGGER forget_messages AFTER INSERT ON raw_events
+      BEGIN UPDATE raw_events SET payload = '' WHERE id = new.id; END`);
+  }
   const sessionId = openFreshSession(ledger, {
     teamId: 'replay',
     tiktokAccount: 'replay',

@@ -1,6 +1,6 @@
 import type { Timer, Timers } from './timers.ts';
 
-/** A clock for tests that stands still until it is moved on; timers run in order, each at its own time. */
+/** A clock for tests that stands still until it is moved on; timers run in order, each at its own whole millisecond. */
 export class TestTimers implements Timers {
   #now: number;
   #nextTimer = 1;
@@ -13,7 +13,7 @@ export class TestTimers implements Timers {
   readonly now = (): number => this.#now;
 
   readonly setTimer = (run: () => void, delayMs: number): number => {
-    this.#pending.set(this.#nextTimer, { at: this.#now + delayMs, run });
+    this.#pending.set(this.#nextTimer, { at: this.#now + Math.ceil(delayMs), run });
     return this.#nextTimer++;
   };
 

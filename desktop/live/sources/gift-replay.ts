@@ -86,7 +86,8 @@ function readRecord(line: string): RecordedMessage | string {
 function* readLines(file: string): Generator<string, void> {
   const handle = openSync(file, 'r');
   try {
-    const chunk = Buffer.allocUnsafe(256 * 1024);
+    // Texts of larger chunks would pile up in memory until the engine tidies its old ones.
+    const chunk = Buffer.allocUnsafe(32 * 1024);
     const decoder = new StringDecoder('utf8');
     let rest = '';
     for (;;) {

@@ -71,11 +71,12 @@ export async function summarizeRecording(file: string): Promise<RecordingSummary
   };
 }
 
-/** The file name of a recording that starts now; without a room when no room is known. */
-export function recordingName({ roomId, account, at }: { roomId?: string; account: string; at: Date }): string {
+/** The file name of a recording that starts at a moment (milliseconds since the epoch), with its room when known. */
+export function recordingName({ roomId, account, at }: { roomId?: string; account: string; at: number }): string {
+  const start = new Date(at);
   const two = (value: number) => String(value).padStart(2, '0');
-  const date = `${at.getFullYear()}${two(at.getMonth() + 1)}${two(at.getDate())}`;
-  const time = two(at.getHours()) + two(at.getMinutes()) + two(at.getSeconds());
+  const date = `${start.getFullYear()}${two(start.getMonth() + 1)}${two(start.getDate())}`;
+  const time = two(start.getHours()) + two(start.getMinutes()) + two(start.getSeconds());
   return `${roomId === undefined ? '' : `${roomId}-`}${account}-${date}-${time}.jsonl`;
 }
 

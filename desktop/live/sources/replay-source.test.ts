@@ -112,7 +112,7 @@ test('the ids of a run carry its tag', () => {
 test('a recording is summed up, and played from its file, without its damaged lines', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'replay-'));
   t.after(() => rmSync(folder, { recursive: true }));
-  const name = recordingName({ roomId: 'phong-1', account: 'mia.live', at: new Date(2026, 11, 5, 9, 3, 7) });
+  const name = recordingName({ roomId: 'phong-1', account: 'mia.live', at: new Date(2026, 11, 5, 9, 3, 7).getTime() });
   assert.equal(name, 'phong-1-mia.live-20261205-090307.jsonl');
   const file = join(folder, name);
   const lines: [receivedAt: number, type: string, payload: unknown][] = [
@@ -150,7 +150,7 @@ test('a recording is summed up, and played from its file, without its damaged li
     assert.deepEqual([gifts, source.progress().index, source.progress().total], [1, 5, 5]);
   }
 
-  const empty = join(folder, recordingName({ account: 'mia', at: new Date() }));
+  const empty = join(folder, recordingName({ account: 'mia', at: 0 }));
   writeFileSync(empty, '');
   const { roomId, account, startedAt, events } = await summarizeRecording(empty);
   assert.deepEqual([roomId, account, startedAt, events], [null, null, null, 0]);
