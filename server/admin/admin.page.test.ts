@@ -77,5 +77,5 @@ test('the page speaks the language that was chosen', async (t) => {
   assert.equal(await page.title(), 'Tolvrin · Owner admin');
   await page.fill('#owner-key', 'x'.repeat(40));
   await page.click('#login-form [type=submit]');
-  assert.doesNotMatch((await message(page)) ?? '', /khóa/);
+  assert.match((await message(page)) ?? '', /^The owner key is required\./, 'what the server says, too');
 });
