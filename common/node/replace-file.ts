@@ -58,17 +58,22 @@ export function replaceFileSync(path: string, data: string): void {
   const temporary = `${path}.tmp`;
   try {
     writeFileSync(temporary, data, { flush: true });
-    for (const waitMs of WAITS_MS) {
-      try {
-        return renameSync(temporary, path);
-      } catch (error) {
-        if (!isHeld(error)) throw error;
-        pause(waitMs);
-      }
-    }
-    renameSync(temporary, path);
+    renameOverSync(temporary, path);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+function renameOverSync(from: string, to: string): void {
+  for (const waitMs of WAITS_MS) {
+    try {
+      renameSync(from, to);
+      return;
+    } catch (error) {
+      if (!isHeld(error)) throw error;
+      pause(waitMs);
+    }
+  }
+  renameSync(from, to);
 }

@@ -194,7 +194,7 @@ function byTotal(a: TeamTotalRow, b: TeamTotalRow): number {
 }
 
 /** Rounded to six decimals. */
-function tidy(points: number): number {
+export function tidy(points: number): number {
   return Math.round(points * 1_000_000) / 1_000_000;
 }
 

@@ -1,0 +1,75 @@
+import { readFileSync, renameSync } from 'node:fs';
+import { pause } from '../../../common/node/pause.ts';
+import { replaceFileSync } from '../../../common/node/replace-file.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import { localStamp } from './local-stamp.ts';
+
+/** What the file holds of one room: its settings, and beside them the state of its games. Replaced, never changed. */
+export type StoredRoom = Readonly<Record<string, unknown>>;
+
+/** The live configuration of this PC, read once and kept in memory. */
+export class LiveConfigFile {
+  /** By room id, in the order in which the rooms were first configured. */
+  readonly rooms: Map<string, StoredRoom>;
+  readonly #path: string;
+  readonly #others: Map<string, unknown>;
+
+  /** A missing file is an empty configuration. One that can't be read is set aside, for someone to look at. */
+  constructor(path: string) {
+    this.#path = path;
+    const { rooms, ...others } = readConfig(path);
+    const entries = isRecord(rooms) ? Object.entries(rooms) : [];
+    this.rooms = new Map(entries.filter((entry): entry is [string, StoredRoom] => isRecord(entry[1])));
+    this.#others = new Map(Object.entries(others));
+  }
+
+  /** A value that belongs to the PC and not to a room. */
+  get(key: string): unknown {
+    return this.#others.get(key);
+  }
+
+  /** Undefined removes it. Like a change of a room, it is kept by the next `save`. */
+  set(key: string, value: unknown): void {
+    this.#others.set(key, value);
+  }
+
+  save(): void {
+    const config = { ...Object.fromEntries(this.#others), rooms: Object.fromEntries(this.rooms) };
+    replaceFileSync(this.#path, JSON.stringify(config, null, 2));
+  }
+}
+
+function readConfig(path: string): Record<string, unknown> {
+  let failure: unknown;
+  try {
+    const config: unknown = JSON.parse(readPatiently(path) ?? '{}');
+    if (isRecord(config)) return config;
+  } catch (error) {
+    failure = error;
+  }
+  const aside = `${path}.${localStamp(Date.now())}.hong`;
+  try {
+    renameSync(path, aside);
+  } catch (error) {
+    throw new Error(`Không đọc được cấu hình live: ${messageOf(failure ?? error)}`);
+  }
+  console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, messageOf(failure));
+  return {};
+}
+
+/** The text of the file, or null when there is none. A virus scanner or a backup may hold it for a moment. */
+function readPatiently(path: string): string | null {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return readFileSync(path, 'utf8');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+      if (attempt === 20) throw error;
+      pause(100);
+    }
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

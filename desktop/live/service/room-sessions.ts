@@ -1,0 +1,30 @@
+import type { GiftLedger } from '../ledger/gift-ledger.ts';
+import type { LedgerSession } from '../ledger/sessions.ts';
+import { refuse } from './settings/checks.ts';
+
+/** Test sessions are kept apart from real ones, under a team of their own. */
+const TEST = '.thu';
+
+/** The room's id; with the suffix of its test team it still fits into the ledger. */
+export function validRoom(id: unknown): string {
+  return typeof id === 'string' && /^[A-Za-z0-9_-]{1,76}$/.test(id) ? id : refuse('Mã phòng không hợp lệ.');
+}
+
+export function testTeam(roomId: string): string {
+  return roomId + TEST;
+}
+
+export function roomOfTeam(teamId: string): string {
+  return teamId.endsWith(TEST) ? teamId.slice(0, -TEST.length) : teamId;
+}
+
+/** The session that everything of a room works on: its open real one, else its open test session. */
+export function currentSession(ledger: GiftLedger, roomId: string): LedgerSession | null {
+  return ledger.openSessionOf(validRoom(roomId)) ?? ledger.openSessionOf(testTeam(roomId));
+}
+
+/** Null for a session that the ledger doesn't know. */
+export function roomOfSession(ledger: GiftLedger, sessionId: string): string | null {
+  const session = ledger.one<{ teamId: string }>('SELECT team_id AS teamId FROM sessions WHERE id = ?', sessionId);
+  return session ? roomOfTeam(session.teamId) : null;
+}
