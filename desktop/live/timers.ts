@@ -9,3 +9,6 @@ export interface Timers {
 export type Timer = NodeJS.Timeout | number;
 
 export const systemTimers: Timers = { now: Date.now, setTimer: setTimeout, clearTimer: clearTimeout };
+
+/** A timer that fires this late means that the PC slept: go on from now, and don't catch up in a burst. */
+export const STALL_MS = 5000;

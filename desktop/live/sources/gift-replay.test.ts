@@ -20,6 +20,7 @@ test('a recording gives back what was written, in lines that other tools can rea
   recorder.write(undefined, 6, 'workerInfo');
   recorder.write({ long }, 7, 'WebcastChatMessage');
   recorder.close();
+  assert.throws(() => recorder.write({}, 8));
   const again = createRecorder(file);
   again.write([1], 8, 'roomInfo');
   again.close();

@@ -22,7 +22,7 @@ export interface Recorder {
 /** Opens the recording of a live: one line of JSON a message, each in the file before `write` returns. */
 export function createRecorder(file: string): Recorder {
   // Not opened for appending: Windows then refuses to cut the file back.
-  const handle = openSync(file, constants.O_CREAT | constants.O_WRONLY);
+  let handle = openSync(file, constants.O_CREAT | constants.O_WRONLY);
   let length = fstatSync(handle).size;
 
   return {
@@ -37,7 +37,11 @@ export function createRecorder(file: string): Recorder {
         throw error;
       }
     },
-    close: () => closeSync(handle),
+    close() {
+      closeSync(handle);
+      // The next file that is opened may get the same number: a late message must not end up in there.
+      handle = -1;
+    },
   };
 }
 
@@ -131,7 +135,7 @@ export interface GiftPayloadOptions {
 
 let messages = 0;
 
-/** A gift message as the live service sends them, for test gifts. */
+/** A gift message in the shape of a real one. */
 export function giftPayload({
   userId,
   nickname = userId,

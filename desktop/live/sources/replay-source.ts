@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { isRecord } from '../../../common/record-checks.ts';
-import { systemTimers, type Timer, type Timers } from '../timers.ts';
+import { STALL_MS, systemTimers, type Timer, type Timers } from '../timers.ts';
 import { type RecordedMessage, streamRecords } from './gift-replay.ts';
 import { GIFT_MESSAGE, type LiveSource, type LiveSourceEvents } from './live-source.ts';
 import type { RecordingSummary } from './recording-summary.ts';
@@ -12,9 +12,6 @@ export type ReplaySpeed = (typeof SPEEDS)[number];
 
 /** Messages sent in one go at `instant`. */
 const BATCH = 50;
-
-/** A timer this late means that the PC slept: the replay goes on from where it was, without a burst. */
-export const STALL_MS = 5000;
 
 export interface ReplayOptions {
   speed?: ReplaySpeed;

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { systemTimers, type Timer, type Timers } from '../timers.ts';
+import { STALL_MS, systemTimers, type Timer, type Timers } from '../timers.ts';
 import { GIFT_MESSAGE, type LiveMessage, type LiveSource, type LiveSourceEvents } from './live-source.ts';
 import { seeded, weighted } from './seeded-random.ts';
 import {
@@ -50,9 +50,6 @@ export interface SimOptions {
 /** The kinds of events, in the order in which their first ones are drawn. */
 const KINDS = ['gift', 'comment', 'like', 'follow', 'share', 'join'] as const;
 type Kind = (typeof KINDS)[number];
-
-/** An event this late means that the PC slept: the next one counts from now. */
-const STALL_MS = 5000;
 
 const PHRASES = [
   'Chào cả nhà',
