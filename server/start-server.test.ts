@@ -170,6 +170,14 @@ test('what was answered survives a killed server, and nothing half done comes ba
     const { child, url } = await startProgram(t, dataDir);
     const client = new TestClient({ url });
     const { rooms: now, assets } = await client.state();
+    const [first] = now;
+    assert.ok(first);
+    if (round === 0) await client.setPassword(first, 'mật khẩu 1');
+    else
+      assert.equal(
+        (await client.request('POST', `/api/rooms/${first.id}/unlock`, { password: 'mật khẩu 1' })).status,
+        200,
+      );
     for (const [id, room] of rooms) assert.ok(now.some((other) => other.id === id && other.version >= room.version));
     for (const [id, bytes] of sounds) {
       const response = await fetch(`${url}/api/assets/${id}/content`, {
