@@ -1,3 +1,74 @@
 import type { Entry } from './catalog.ts';
 
-export const audioEngine: readonly Entry[] = [];
+export const audioEngine: readonly Entry[] = [
+  [
+    'Độ trễ âm thanh phải là interactive, balanced, playback hoặc từ 0,02 đến 0,25 giây.',
+    'Audio latency must be interactive, balanced, playback or 0.02 to 0.25 seconds.',
+    '音频延迟须为 interactive、balanced、playback 或 0.02 至 0.25 秒。',
+  ],
+  ['Thiết lập phát âm thanh không hợp lệ.', 'Invalid playback settings.', '播放设置无效。'],
+  ['Tốc độ phát phải từ 0,25 đến 2 lần.', 'Playback speed must be 0.25 to 2 times.', '播放速度须为 0.25 至 2 倍。'],
+  ['Điểm bắt đầu đoạn phát không hợp lệ.', 'Invalid trim start.', '开始点无效。'],
+  ['Điểm kết thúc phải lớn hơn điểm bắt đầu.', 'Trim end must be later than trim start.', '结束点须晚于开始点。'],
+  ['Thời gian tăng âm phải từ 0 đến 10.000 ms.', 'Fade-in must be 0 to 10,000 ms.', '淡入时长须为 0 至 10,000 毫秒。'],
+  [
+    'Đoạn phát nằm ngoài thời lượng tệp âm thanh.',
+    'The trimmed part lies outside the audio file.',
+    '剪辑片段超出音频文件时长。',
+  ],
+  ['AudioEngine cần hàm loadAsset.', 'AudioEngine needs a loadAsset function.', 'AudioEngine 需要 loadAsset 函数。'],
+  ['Bộ phát đã đóng.', 'The player is closed.', '播放器已关闭。'],
+  ['Máy này không hỗ trợ Web Audio.', 'This computer does not support Web Audio.', '此电脑不支持 Web Audio。'],
+  [
+    'Bộ bảo vệ âm thanh không hoạt động; đã dừng đầu ra. Hãy mở lại app',
+    'Output protection is not working; output has stopped. Reopen the app',
+    '输出保护未运行，输出已停止。请重新打开应用',
+  ],
+  ['Không mở được thiết bị âm thanh', 'Could not open the audio device', '无法打开音频设备'],
+  ['Đoạn lặp vượt giới hạn bộ nhớ âm thanh.', 'The loop is too long for audio memory.', '循环片段超出音频内存上限。'],
+  ['Không đọc được thông tin âm thanh', 'Could not read the audio details', '无法读取音频信息'],
+  ['Chưa chọn tệp âm thanh.', 'No audio file selected.', '尚未选择音频文件。'],
+  ['Dữ liệu âm thanh không hợp lệ.', 'Invalid audio data.', '音频数据无效。'],
+  ['Tệp âm thanh rỗng.', 'The audio file is empty.', '音频文件为空。'],
+  [
+    'Không đọc được rãnh âm thanh được hỗ trợ trong MP4/M4A. Tệp có thể không có âm thanh hoặc dùng codec chưa được hỗ trợ.',
+    'No supported audio track found in the MP4/M4A file. It may have no sound or use an unsupported codec.',
+    '无法读取 MP4/M4A 中的音轨。文件可能没有声音，或使用了不支持的编码。',
+  ],
+  [
+    'Tệp quá dài để giải mã: tối đa 256 MiB dữ liệu PCM mỗi tệp.',
+    'The file is too long to decode: at most 256 MiB of PCM data per file.',
+    '文件过长，无法解码：每个文件最多 256 MiB PCM 数据。',
+  ],
+  ['Không phát được hiệu ứng', 'Could not play the effect', '无法播放音效'],
+  ['Không tiếp tục được hiệu ứng', 'Could not resume the effect', '无法继续播放音效'],
+  [
+    'Hiệu ứng đang tạm dừng. Bấm tiếp tục trước khi thử âm',
+    'Effects are paused. Resume them before testing the sound',
+    '音效已暂停。请先继续播放，再测试声音',
+  ],
+  ['Không phát được âm kiểm tra', 'Could not play the test sound', '无法播放测试音'],
+  [
+    'Tệp âm thanh không có đoạn phát hợp lệ.',
+    'The audio file has no valid part to play.',
+    '音频文件没有可播放的片段。',
+  ],
+  ['Không phát được nhạc', 'Could not play the music', '无法播放音乐'],
+  ['Không tiếp tục được nhạc', 'Could not resume the music', '无法继续播放音乐'],
+  [
+    'Phiên bản này chưa hỗ trợ chọn đầu ra; hãy chọn thiết bị mặc định trong Windows.',
+    'This version cannot choose an output; set the default device in Windows.',
+    '此版本不支持选择输出，请在 Windows 中设置默认设备。',
+  ],
+  ['Không đổi được đầu ra âm thanh', 'Could not change the audio output', '无法切换音频输出'],
+  ['Không hỗ trợ truy cập microphone.', 'Microphone access is not supported.', '不支持使用麦克风。'],
+  [
+    'Microphone đã ngắt kết nối. Chọn lại microphone để tiếp tục giảm nhạc tự động',
+    'The microphone was disconnected. Select it again to keep ducking the music automatically',
+    '麦克风已断开。请重新选择麦克风，以继续自动压低音乐',
+  ],
+  ['Chưa được cấp quyền dùng microphone', 'No permission to use the microphone', '没有麦克风使用权限'],
+  ['Không tìm thấy microphone đã chọn', 'The selected microphone was not found', '找不到所选麦克风'],
+  ['Microphone đang bận hoặc không sẵn sàng', 'The microphone is busy or not ready', '麦克风被占用或未就绪'],
+  ['Không mở được microphone', 'Could not open the microphone', '无法打开麦克风'],
+];

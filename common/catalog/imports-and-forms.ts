@@ -1,6 +1,27 @@
 import type { Entry } from './catalog.ts';
 
 export const importsAndForms: readonly Entry[] = [
+  ['âm thanh', 'audio', '音频'],
+  [
+    '{0} tệp còn lại đã lưu trong Thư viện.',
+    '{0} more files are saved in the Library.',
+    '其余 {0} 个文件已保存到素材库。',
+  ],
+  ['Không nhập được: {0}', 'Could not import: {0}', '未能导入：{0}'],
+  ['máy chủ thử trên máy này', 'test server on this computer', '本机测试服务器'],
+  ['Một số tệp không nhập được.', 'Some files could not be imported.', '部分文件未能导入。'],
+  ['và thêm {0} bài cuối danh sách', 'and added {0} tracks at the end of the list', '并在歌单末尾添加 {0} 首曲目'],
+  ['Một số tệp không nhập được: {0}', 'Some files could not be imported: {0}', '部分文件未能导入：{0}'],
+  [
+    '{0} tệp còn lại trong Thư viện (phòng tối đa 96 ô hiệu ứng và ô cũ).',
+    '{0} more files are in the Library (a room holds at most 96 effect pads and old pads).',
+    '其余 {0} 个文件在素材库中（每个房间最多 96 个音效按钮和旧按钮）。',
+  ],
+  ['(thống kê một phần)', '(partial count)', '（部分统计）'],
+  ['một ô âm thanh', 'a sound pad', '一个音频按钮'],
+  ['phím trống', 'an empty key', '空快捷键'],
+  ['Bảng quà tặng cần từ 0 đến 96 ô.', 'The gift board needs 0 to 96 pads.', '礼物音板须有 0 至 96 个按钮。'],
+  ['Bảng đã đủ 96 ô hiệu ứng.', 'The board already has 96 effect pads.', '音板已满 96 个音效按钮。'],
   ['Ngôn ngữ / Language / 语言', 'Language / 语言', '语言 / Language'],
   ['Tiếng Việt', 'Tiếng Việt', 'Tiếng Việt'],
   [
@@ -8,7 +29,18 @@ export const importsAndForms: readonly Entry[] = [
     'Applies when the app reopens. Current music is not interrupted. Track names and custom names stay unchanged.',
     '重新打开应用后生效，不会中断当前音乐。曲目名称和自定义名称保持不变。',
   ],
+  [
+    'Ứng dụng điều khiển âm thanh phòng live · đa ngôn ngữ · máy chủ công ty tự quản lý.',
+    'Sound control for live rooms · multilingual · company-run server.',
+    '直播房间音频控制应用 · 多语言 · 公司自主管理服务器。',
+  ],
+  ['Xóa ô hiệu ứng', 'Delete effect pad', '删除音效按钮'],
   ['Ngôn ngữ không hợp lệ.', 'Invalid language.', '语言无效。'],
+  [
+    'Xóa ô “{0}”? Tệp nhạc vẫn giữ trong Thư viện.',
+    'Delete pad “{0}”? The music file stays in the Library.',
+    '删除按钮“{0}”？音乐文件仍保留在素材库中。',
+  ],
   [
     'Đã lưu ngôn ngữ. Đóng rồi mở lại Tolvrin để áp dụng.',
     'Language saved. Close and reopen Tolvrin to apply.',
@@ -19,5 +51,10 @@ export const importsAndForms: readonly Entry[] = [
   ['Nội dung quá ngắn.', 'The value is too short.', '内容过短。'],
   ['Giá trị nằm ngoài giới hạn cho phép.', 'The value is outside the allowed range.', '数值超出允许范围。'],
   ['+ Dancer', '+ Dancer', '+ 舞者'],
+  ['Thêm hiệu ứng vào ô {0}', 'Add effect to pad {0}', '向按钮 {0} 添加音效'],
   ['Dancer', 'Dancer', '舞者'],
+  ['Micro', 'Microphone', '麦克风'],
+  ['Thêm âm vào ô {0}', 'Add audio to pad {0}', '向按钮 {0} 添加音频'],
+  ['Bấm hoặc kéo tệp vào ô {0}', 'Press or drag a file to pad {0}', '点击按钮 {0} 或将文件拖到此处'],
+  ['Thêm nhạc vào ô {0}', 'Add music to pad {0}', '向按钮 {0} 添加音乐'],
 ];
