@@ -8,7 +8,7 @@ import { createRail } from './frame/rail.ts';
 import { createActions } from './keys/actions.ts';
 import { checkDancerCommands } from './keys/bindings.ts';
 import { byId } from './kit/by-id.ts';
-import { followSliders } from './kit/controls.ts';
+import { followSliders, followWheel } from './kit/controls.ts';
 import { closeQuestions, isDialogOpen } from './kit/dialog.ts';
 import { swallowStrayFiles } from './kit/drops.ts';
 import { closeMenu } from './kit/menu.ts';
@@ -131,6 +131,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     blockLockedControls(() => state.roomLocked());
     swallowStrayFiles();
     followSliders(document);
+    followWheel(document);
     createRail({ toggle: byId('rail-toggle') }).apply();
     byId('settings-button').addEventListener('click', () => navigation.openSection('settings'));
     const search = byId('global-search', HTMLInputElement);

@@ -92,13 +92,30 @@ export function tabs<Key extends Choice>(
     return button;
   });
   bar.append(...buttons);
+  listenToTabKeys(bar);
   return bar;
 }
 
-/** Marks a tab as the one whose page shows, or as one of the others. */
+/** Marks a tab as the one whose page shows, or as one of the others. Only the shown one is reached with the Tab key. */
 export function setSelected(tab: HTMLElement, selected: boolean): void {
   tab.classList.toggle('active', selected);
   tab.ariaSelected = String(selected);
+  tab.tabIndex = selected ? 0 : -1;
+}
+
+/** Left, Right, Home and End move along a row of tabs, round and round, and choose as a press would. */
+export function listenToTabKeys(row: HTMLElement): void {
+  row.addEventListener('keydown', (event) => {
+    if (!(event.target instanceof HTMLElement)) return;
+    const items = [...row.querySelectorAll<HTMLElement>('[role="tab"]')];
+    const place = items.indexOf(event.target);
+    const next = { ArrowLeft: place - 1, ArrowRight: place + 1, Home: 0, End: -1 }[event.key];
+    const tab = next === undefined || place < 0 ? undefined : items.at(next % items.length);
+    if (!tab) return;
+    event.preventDefault();
+    tab.click();
+    tab.focus();
+  });
 }
 
 /** Moves a slider, and with it the part of its groove that is lit. */
@@ -106,6 +123,15 @@ export function setSlider(slider: HTMLInputElement, value: number): void {
   const text = String(Math.round(value));
   if (slider.value !== text) slider.value = text;
   lightSlider(slider);
+}
+
+/** Turning the wheel over a row that scrolls only sideways moves it: most mice have no other way. */
+export function followWheel(page: Document): void {
+  const move = ({ target, deltaX, deltaY }: WheelEvent) => {
+    const row = target instanceof Element && deltaX === 0 ? target.closest('.sideways, .pads') : null;
+    row?.scrollBy({ left: deltaY });
+  };
+  page.addEventListener('wheel', move, { passive: true });
 }
 
 function lightSlider(slider: HTMLInputElement): void {

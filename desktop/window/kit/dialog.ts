@@ -1,6 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
+import { errorText, tr } from '../../../common/i18n.ts';
 import { btn, el, icon, joined, setName } from './elements.ts';
-import type { Act } from './notices.ts';
+import { type Act, errorMessage } from './notices.ts';
 
 export interface Dialog {
   node: HTMLDialogElement;
@@ -39,29 +39,75 @@ export function dialog(title: string, className = ''): Dialog {
   };
 }
 
-/** A dialog around a form. It closes when `save` has ended well; a failure is told and leaves it open. */
-export function formDialog(title: string, submitText: string, act: Act, save: () => unknown): Dialog {
+export interface FormDialog extends Dialog {
+  /**
+   * Runs a job of the dialog. Meanwhile nothing in it can be pressed or changed, and only the window itself closes it. A
+   * failure is told by `tell`, unless given as the form's own.
+   */
+  run(job: () => unknown, tell?: Act): Promise<void>;
+}
+
+/** A dialog around a form. It closes when `save` has ended well; a failure is told by `act` and leaves it open. */
+export function formDialog(title: string, submitText: string, act: Act, save: () => unknown): FormDialog {
   const frame = dialog(title);
+  const { node } = frame;
   const form = el('form');
+  const controls = el('fieldset');
   const submit = btn(submitText, 'primary');
   submit.type = 'submit';
-  form.append(frame.body, frame.footer);
-  frame.node.append(form);
+  controls.append(...node.children);
+  form.append(controls);
+  node.append(form);
   frame.footer.append(
     btn(tr('Hủy'), '', () => frame.close()),
     submit,
   );
-  form.addEventListener('submit', async (event) => {
+
+  const run: FormDialog['run'] = async (job, tell = act) => {
+    if (controls.disabled) return;
+    const { activeElement } = document;
+    controls.disabled = true;
+    node.closedBy = 'none';
+    await tell(job);
+    controls.disabled = false;
+    node.closedBy = 'closerequest';
+    if (activeElement instanceof HTMLElement) activeElement.focus();
+  };
+  form.addEventListener('submit', (event) => {
     event.preventDefault();
-    if (submit.ariaBusy === 'true') return;
     submit.ariaBusy = 'true';
-    await act(async () => {
+    void run(async () => {
       await save();
       frame.close();
+    }).finally(() => {
+      submit.ariaBusy = null;
     });
-    submit.ariaBusy = 'false';
   });
-  return frame;
+  return { ...frame, run };
+}
+
+/** The place in a dialog that tells the failure of what was done last. */
+export function errorLine(): {
+  node: HTMLElement;
+  /** Runs what may fail and tells it here; `fallback` stands for a failure without words. */
+  telling(fallback: string): Act;
+} {
+  const node = el('p', 'st-field-hint error');
+  node.role = 'alert';
+  node.hidden = true;
+  return {
+    node,
+    telling: (fallback) => async (job) => {
+      node.hidden = true;
+      try {
+        return await job();
+      } catch (error) {
+        node.replaceChildren(icon('warn'), errorText(errorMessage(error)) || tr(fallback));
+        node.hidden = false;
+        return undefined;
+      }
+    },
+  };
 }
 
 /** Asks the MC; every way out but the confirming button answers false. */

@@ -2,24 +2,28 @@
 export interface DropPlaces {
   /** The place that would take this drag; null refuses it. */
   placeOf(event: DragEvent, target: Element): HTMLElement | null;
+  /** The class that marks the place meanwhile; `over` unless given. */
+  markOf?(event: DragEvent, place: HTMLElement): string;
   onDrop(place: HTMLElement, event: DragEvent): void;
 }
 
-/** Listens on the panel and marks the place under the drag with the class `over`. */
-export function listenToDrops(panel: HTMLElement, { placeOf, onDrop }: DropPlaces): void {
+/** Listens on the panel and marks the place under the drag. */
+export function listenToDrops(panel: HTMLElement, { placeOf, markOf = () => 'over', onDrop }: DropPlaces): void {
   let marked: HTMLElement | null = null;
-  const mark = (place: HTMLElement | null) => {
-    if (place === marked) return;
-    marked?.classList.remove('over');
-    place?.classList.add('over');
+  let shown = '';
+  const mark = (place: HTMLElement | null, name = '') => {
+    if (place === marked && name === shown) return;
+    if (shown) marked?.classList.remove(shown);
+    if (name) place?.classList.add(name);
     marked = place;
+    shown = name;
   };
   const findPlace = (event: DragEvent) =>
     event.target instanceof Element && event.dataTransfer ? placeOf(event, event.target) : null;
 
   panel.addEventListener('dragover', (event) => {
     const place = findPlace(event);
-    mark(place);
+    mark(place, place ? markOf(event, place) : '');
     if (!place || !event.dataTransfer) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = carriesFiles(event) ? 'copy' : 'move';

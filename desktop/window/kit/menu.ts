@@ -30,7 +30,11 @@ export function openMenu(
   // Not `auto`: where a menu opens as the button goes down, its release would close it again.
   menu.popover = 'manual';
   menu.role = 'menu';
-  if (heading) menu.append(el('header', 'cut', heading));
+  if (heading) {
+    const head = el('header', 'cut', heading);
+    head.title = heading;
+    menu.append(head);
+  }
   for (const { text, action, disabled = false, apart, run } of entries) {
     if (apart) menu.append(el('hr'));
     const item = btn(text, '', () => {
@@ -54,6 +58,7 @@ export function openMenu(
   };
   menu.addEventListener('keydown', moveFocus);
   addEventListener('resize', closeMenu, { signal });
+  addEventListener('blur', closeMenu, { signal });
   addEventListener('pointerdown', ({ target }) => target instanceof Node && !menu.contains(target) && closeMenu(), {
     signal,
     capture: true,
@@ -77,10 +82,14 @@ export function openMenu(
 }
 
 function moveFocus(event: KeyboardEvent): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (event.key === 'Tab') closeMenu();
   const { activeElement } = document;
-  if (!step || !(event.currentTarget instanceof HTMLElement) || !(activeElement instanceof HTMLElement)) return;
-  event.preventDefault();
+  if (!(event.currentTarget instanceof HTMLElement) || !(activeElement instanceof HTMLElement)) return;
   const items = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')];
-  items.at((items.indexOf(activeElement) + step) % items.length)?.focus();
+  const place = items.indexOf(activeElement);
+  const next = { ArrowDown: place + 1, ArrowUp: place - 1, Home: 0, End: -1 }[event.key];
+  if (next === undefined) return;
+  event.preventDefault();
+  event.stopPropagation();
+  items.at(next % items.length)?.focus();
 }

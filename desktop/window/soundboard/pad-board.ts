@@ -1,6 +1,6 @@
 import { tr } from '../../../common/i18n.ts';
 import type { Category, Pad, Room } from '../../../common/room.ts';
-import { setSelected } from '../kit/controls.ts';
+import { listenToTabKeys, setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { btn, el, icon, setName } from '../kit/elements.ts';
@@ -111,6 +111,7 @@ export class PadBoard {
       },
     });
 
+    listenToTabKeys(this.#tabs);
     const categoryOf = (target: EventTarget | null) =>
       target instanceof Element ? target.closest<HTMLElement>('[data-category]') : null;
     const onTab = (type: 'click' | 'dblclick' | 'contextmenu', listener: (categoryId: string) => void) =>

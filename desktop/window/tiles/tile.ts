@@ -6,6 +6,8 @@ export interface TileOptions {
   id: string;
   label: string;
   shortcut: string;
+  /** How to press a shortcut that isn't pressed like others. */
+  shortcutHint?: string;
   color: string;
   /** What the play button and the ⋯ button do, for the tooltip. */
   playName: string;
@@ -15,7 +17,16 @@ export interface TileOptions {
 }
 
 /** A sound to be played by one press. Its panel listens for it: see `listenToTiles`. */
-export function soundTile({ id, label, shortcut, color, playName, editName, className }: TileOptions): HTMLElement {
+export function soundTile({
+  id,
+  label,
+  shortcut,
+  shortcutHint = '',
+  color,
+  playName,
+  editName,
+  className,
+}: TileOptions): HTMLElement {
   const tile = el('div', className ? `tile ${className}` : 'tile');
   tile.dataset.id = id;
   tile.tabIndex = 0;
@@ -27,7 +38,11 @@ export function soundTile({ id, label, shortcut, color, playName, editName, clas
   play.tabIndex = -1;
   setName(play, playName);
   play.append(el('span', 'name', label));
-  if (shortcut) play.append(el('kbd', '', shortcutText(shortcut)));
+  if (shortcut) {
+    const key = el('kbd', '', shortcutText(shortcut));
+    if (shortcutHint) key.title = shortcutHint;
+    play.append(key);
+  }
   const more = btn('', 'more');
   more.tabIndex = -1;
   setName(more, editName);
