@@ -1,3 +1,6 @@
+import { isRecord } from '../../../common/record-checks.ts';
+import type { Dancer, DancerTrack } from '../../../common/room.ts';
+
 /** A shuffled list that is played to its end before it is shuffled again. */
 export interface RandomTrackState {
   /** What is still to be played, in order. */
@@ -27,4 +30,38 @@ function shuffle(ids: readonly string[], random: () => number): string[] {
     [shuffled[last], shuffled[other]] = [shuffled[other]!, shuffled[last]!];
   }
   return shuffled;
+}
+
+/**
+ * Picks the next of a Dancer's 15-second tracks that have a sound. Where her shuffle stands is kept on this PC, the same
+ * whether the MC or a gift starts the track.
+ */
+export function drawDancerTrack(
+  storage: Pick<Storage, 'getItem' | 'setItem'>,
+  roomId: string,
+  { id, lists: { s15 } }: Pick<Dancer, 'id' | 'lists'>,
+): DancerTrack | undefined {
+  const key = `dancer-random:${roomId}:${id}`;
+  const playable = s15.filter(({ assetId }) => assetId);
+  const next = nextRandomTrack(
+    playable.map((track) => track.id),
+    readState(storage.getItem(key)),
+  );
+  try {
+    storage.setItem(key, JSON.stringify(next.state));
+  } catch {
+    // A full page storage costs only the memory of what has played.
+  }
+  return playable.find((track) => track.id === next.id);
+}
+
+function readState(text: string | null): Partial<RandomTrackState> {
+  try {
+    const state: unknown = JSON.parse(text ?? '{}');
+    if (!isRecord(state)) return {};
+    const { bag, last } = state;
+    return { bag: Array.isArray(bag) ? bag.map(String) : [], last: typeof last === 'string' ? last : null };
+  } catch {
+    return {};
+  }
 }
