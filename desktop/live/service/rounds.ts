@@ -49,7 +49,7 @@ export class Rounds {
   assertNothingRuns(roomId: string, sessionId: string, opening: string): void {
     for (const format of this.#formats()) {
       const refusal = format.refusal(roomId, sessionId);
-      if (refusal) refuse(`${refusal} trước khi mở ${opening}.`);
+      if (refusal) refuse(`${refusal} khi mở ${opening}.`);
     }
   }
 
