@@ -1,8 +1,16 @@
 import { DANCER_LIMITS, DANCER_LIST_KEYS, isChord } from '../../../common/dancers.ts';
 import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room.ts';
-import { dancerTracks, type NewId, randomId, trackFromAsset } from './dancer-tracks.ts';
+import {
+  dancerTracks,
+  findDancerTrack,
+  type NewId,
+  randomId,
+  replaceDancerTrack,
+  trackFromAsset,
+  withDancerList,
+} from './dancer-tracks.ts';
 import type { NamedAsset } from './pad-layout.ts';
-import { fillBoardSlots } from './room-board-model.ts';
+import { deleteBoardTrack, fillBoardSlots } from './room-board-model.ts';
 
 const MAX_CHORD_NUMBER = 999;
 
@@ -40,7 +48,7 @@ export function appendDancerTracks(
   const shortcuts = dancerTracks(room).map(({ track }) => track.shortcut);
   const nextChord = key === 's15' ? chordsAfter(dancer.prefix, shortcuts) : noChords;
   const tracks = assets.map((asset) => trackFromAsset(asset, newId(), nextChord()));
-  return withList(room, dancerId, key, [...dancer.lists[key], ...tracks]);
+  return withDancerList(room, dancerId, key, [...dancer.lists[key], ...tracks]);
 }
 
 /** Adds a copy of a track to the end of a column, whose colour and next chord it takes. */
@@ -64,7 +72,15 @@ export function appendCopiedTrack(
   const nextChord = key === 's15' && dancer.kind !== 'board' ? chordsAfter(dancer.prefix, shortcuts) : noChords;
   const { color: _, ...track } = copied;
   const pasted = { ...track, id: newId(), shortcut: nextChord(), playback: { ...copied.playback } };
-  return withList(room, dancerId, key, [...dancer.lists[key], pasted]);
+  return withDancerList(room, dancerId, key, [...dancer.lists[key], pasted]);
+}
+
+/** Takes a track out of its list; on a shared board its slot stays. */
+export function deleteDancerTrack(room: Room, trackId: string, newId: NewId = randomId): Dancer[] {
+  const found = findDancerTrack(room, trackId);
+  if (!found) throw new Error('Ô đã được gỡ.');
+  const { dancer } = found;
+  return dancer.kind === 'board' ? deleteBoardTrack(room, dancer.id, trackId, newId) : replaceDancerTrack(room, found);
 }
 
 /** Moves a track inside its own list, right before or after another, or to the end. */
@@ -104,7 +120,7 @@ export function moveDancerTrack(
   const others = dancer.lists[listKey].filter(({ id }) => id !== trackId);
   const target = targetId === undefined ? others.length : others.findIndex(({ id }) => id === targetId);
   const place = targetId !== undefined && placement === 'after' ? target + 1 : target;
-  return withList(room, dancerId, listKey, others.toSpliced(place, 0, track));
+  return withDancerList(room, dancerId, listKey, others.toSpliced(place, 0, track));
 }
 
 /** Adds a Dancer, or changes one; her chords follow her letter. */
@@ -182,10 +198,4 @@ const noChords = () => '';
 
 function chord(prefix: string, number: number): string {
   return number <= MAX_CHORD_NUMBER ? `${prefix}+${number}` : '';
-}
-
-function withList(room: Room, dancerId: string, key: DancerListKey, tracks: DancerTrack[]): Dancer[] {
-  return room.dancers.map((dancer) =>
-    dancer.id === dancerId ? { ...dancer, lists: { ...dancer.lists, [key]: tracks } } : dancer,
-  );
 }

@@ -29,6 +29,18 @@ export function findDancerTrack(room: Room | undefined, trackId: string): Dancer
   return undefined;
 }
 
+/** The Dancers with a track of theirs replaced by another, or taken out of its list. */
+export function replaceDancerTrack(room: Room, { dancer, key, track }: DancerTrackEntry, next?: DancerTrack): Dancer[] {
+  const tracks = dancer.lists[key].flatMap((other) => (other.id === track.id ? (next ?? []) : other));
+  return withDancerList(room, dancer.id, key, tracks);
+}
+
+export function withDancerList(room: Room, dancerId: string, key: DancerListKey, tracks: DancerTrack[]): Dancer[] {
+  return room.dancers.map((dancer) =>
+    dancer.id === dancerId ? { ...dancer, lists: { ...dancer.lists, [key]: tracks } } : dancer,
+  );
+}
+
 export function trackFromAsset(asset: NamedAsset, id: string, shortcut = ''): DancerTrack {
   return {
     id,
