@@ -59,11 +59,15 @@ export function errorText(message: string | undefined, language: Language = loca
     numbers.forEach((number, index) => {
       args[number] = runs[index] ?? '';
     });
-    // Here the first value is the name of a field, which is one of our own texts.
-    if (key.startsWith('{0} must ') || key === 'Invalid {0}.') args[0] = tr(args[0] ?? '', [], language);
+    if (namesField(key)) args[0] = tr(args[0] ?? '', [], language);
     return tr(key, args, language);
   }
   return message;
+}
+
+/** Whether the first value of a message is the name of a field: one of our own texts, not something of the user's. */
+function namesField(key: string): boolean {
+  return key.startsWith('{0} must ') || key === 'Invalid {0}.' || key === '{0} không hợp lệ.';
 }
 
 interface ErrorPattern {
