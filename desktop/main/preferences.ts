@@ -1,9 +1,9 @@
-import { lstat, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Preferences } from '../../common/bridge.ts';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { hasOnly, isRecord, isWithin } from '../../common/record-checks.ts';
 import { Chain } from './chain.ts';
+import { readJsonFile } from './json-file.ts';
 
 const MAX_FILE_BYTES = 16_384;
 
@@ -70,11 +70,10 @@ export class PreferenceStore {
   /** Never fails: a file that can't be used gives the defaults, and stays as it is. */
   async read(): Promise<void> {
     try {
-      const { size } = await lstat(this.#path);
-      if (size > MAX_FILE_BYTES) throw new Error('Tệp thiết lập quá lớn.');
-      this.#current = validatePreferences(JSON.parse(await readFile(this.#path, 'utf8')));
+      const limit = { maxBytes: MAX_FILE_BYTES, unusable: 'Tệp thiết lập quá lớn.' };
+      const stored = await readJsonFile(this.#path, limit);
+      if (stored !== undefined) this.#current = validatePreferences(stored);
     } catch (error) {
-      if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return;
       console.warn('Dùng thiết lập mặc định:', error instanceof Error ? error.message : error);
     }
   }

@@ -1,7 +1,7 @@
 import { lstat, opendir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StorageInfo } from '../../common/bridge.ts';
-import { isMissing } from './library/verified-files.ts';
+import { isMissing } from './json-file.ts';
 
 const MAX_ENTRIES = 30_000;
 

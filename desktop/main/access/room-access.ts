@@ -1,11 +1,11 @@
-import { lstat, mkdir, readFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import type { OfflineVerifier } from '../../../common/library.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isId, isPlainText } from '../../../common/record-checks.ts';
 import { normalizeRecoveryCode, verifySecret } from '../../../server/passwords.ts';
 import { Chain } from '../chain.ts';
-import { isMissing } from '../library/verified-files.ts';
+import { readJsonFile, UnusableFile } from '../json-file.ts';
 import {
   type Attempts,
   isAccessVersion,
@@ -181,23 +181,13 @@ export class RoomAccess {
   }
 
   async #read(): Promise<VaultState> {
-    let text: string;
-    try {
-      const status = await lstat(this.#filename);
-      if (!status.isFile() || status.size > MAX_FILE_BYTES) {
-        throw corrupt('Kho xác minh mật khẩu không phải tệp hợp lệ hoặc vượt giới hạn.');
-      }
-      text = await readFile(this.#filename, 'utf8');
-    } catch (error) {
-      if (isMissing(error)) return { formatVersion: 1, rooms: [] };
-      throw error;
-    }
-    let state: unknown;
-    try {
-      state = JSON.parse(text);
-    } catch {
+    const unusable = 'Kho xác minh mật khẩu không phải tệp hợp lệ hoặc vượt giới hạn.';
+    const stored = await readJsonFile(this.#filename, { maxBytes: MAX_FILE_BYTES, unusable }).catch((error) => {
+      if (error instanceof UnusableFile) throw corrupt(unusable);
+      if (!(error instanceof SyntaxError)) throw error;
       throw corrupt('Không đọc được kho xác minh mật khẩu trên PC. Dữ liệu cũ được giữ nguyên.');
-    }
+    });
+    const state = stored === undefined ? { formatVersion: 1, rooms: [] } : stored;
     assertValid(state);
     return state;
   }

@@ -111,11 +111,11 @@ test('a sync that began before an unlock does not lock the room again', async (t
   const { server } = pc.context;
   t.mock.method(
     server,
-    'requestBytes',
-    async (...args: Parameters<typeof server.requestBytes>) => {
-      const bytes = await Object.getPrototypeOf(server).requestBytes.apply(server, args);
+    'requestStream',
+    async (...args: Parameters<typeof server.requestStream>) => {
+      const stream = await Object.getPrototypeOf(server).requestStream.apply(server, args);
       await answered.promise;
-      return bytes;
+      return stream;
     },
     { times: 1 },
   );

@@ -4,7 +4,7 @@ import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Secrets } from '../../shell/shell.ts';
 import { Chain } from '../chain.ts';
-import { isMissing } from '../library/verified-files.ts';
+import { isMissing } from '../json-file.ts';
 
 /** The connection settings. Members of other versions are kept. */
 export interface ConnectionConfig {

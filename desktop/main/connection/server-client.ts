@@ -9,6 +9,10 @@ export interface RequestOptions {
   headers?: Record<string, string>;
 }
 
+interface SendOptions extends RequestOptions {
+  signal?: AbortSignal;
+}
+
 export interface ServerClientOptions {
   /** Scheme, host and port. */
   serverUrl: string;
@@ -57,11 +61,26 @@ export class ServerClient {
     return new Uint8Array(await response.arrayBuffer());
   }
 
+  /**
+   * Answers the body as it arrives. `timeoutMs` tells a server that is away; one that has begun to answer gets a minute,
+   * as a large library needs on a slow network.
+   */
+  async requestStream(route: string, { timeoutMs }: { timeoutMs: number }): Promise<AsyncIterable<Uint8Array>> {
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(new DOMException('The server is silent.', 'TimeoutError')), timeoutMs);
+    const signal = AbortSignal.any([silence.signal, AbortSignal.timeout(60_000)]);
+    try {
+      return (await this.#send('GET', route, undefined, { signal })).body ?? ReadableStream.from([]);
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
   async #send(
     method: string,
     route: string,
     body: unknown,
-    { timeoutMs = 15_000, headers }: RequestOptions = {},
+    { timeoutMs = 15_000, headers, signal = AbortSignal.timeout(timeoutMs) }: SendOptions = {},
   ): Promise<Response> {
     if (!ROUTES.some((shape) => shape.test(route))) throw new Error('Yêu cầu không hợp lệ.');
     if (!this.#token) throw new Error('Chưa có khóa máy chủ. Thư viện trên PC vẫn sử dụng được.');
@@ -69,7 +88,7 @@ export class ServerClient {
     const response = await this.#fetch(this.#serverUrl + route, {
       method,
       redirect: 'error',
-      signal: AbortSignal.timeout(timeoutMs),
+      signal,
       headers: {
         Authorization: `Bearer ${this.#token}`,
         'X-Room-Tokens': JSON.stringify(this.#roomTokens()),

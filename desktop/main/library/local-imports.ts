@@ -1,9 +1,8 @@
-import { lstat, mkdir, readFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
 import type { Asset, AssetCategory } from '../../../common/library.ts';
-import { replaceFile } from '../../../common/node/replace-file.ts';
 import { Chain } from '../chain.ts';
+import { readJsonFile, writeJsonFile } from '../json-file.ts';
 import { copyAudio } from './copy-audio.ts';
 import { validCategory, validId } from './ids.ts';
 import {
@@ -15,9 +14,9 @@ import {
   type OverlayRoom,
   readImportIndex,
 } from './import-index.ts';
-import { type Bytes, isMissing, VerifiedFiles } from './verified-files.ts';
+import { type Bytes, VerifiedFiles } from './verified-files.ts';
 
-const MAX_INDEX_BYTES = 32 * 1024 * 1024;
+const MAX_BYTES = 32 * 1024 * 1024;
 
 /**
  * What exists only on this PC until it is shared: imported audio and edited rooms. No copy is ever deleted, and an
@@ -115,6 +114,10 @@ export class LocalImports {
     });
   }
 
+  get #indexPath(): string {
+    return join(this.#rootDir, 'imports.json');
+  }
+
   #assetPath(id: string): string {
     return join(this.#rootDir, 'assets', `${id}.audio`);
   }
@@ -136,10 +139,10 @@ export class LocalImports {
 
   async #commit(index: ImportIndex): Promise<void> {
     const stored = { formatVersion: 1, assets: index.assets, rooms: Object.fromEntries(index.rooms) };
-    const bytes = Buffer.from(JSON.stringify(stored, null, 2));
-    if (bytes.length > MAX_INDEX_BYTES) throw new Error('Chỉ mục thư viện vượt quá 32 MiB.');
-    await mkdir(this.#rootDir, { recursive: true });
-    await replaceFile(join(this.#rootDir, 'imports.json'), bytes, 0o600);
+    await writeJsonFile(this.#indexPath, stored, {
+      maxBytes: MAX_BYTES,
+      tooLarge: 'Chỉ mục thư viện vượt quá 32 MiB.',
+    });
     this.#index = index;
   }
 
@@ -149,15 +152,11 @@ export class LocalImports {
   }
 
   async #readIndex(): Promise<void> {
-    const path = join(this.#rootDir, 'imports.json');
     try {
-      const status = await lstat(path);
-      if (!status.isFile() || status.size > MAX_INDEX_BYTES) {
-        throw new Error('Chỉ mục thư viện cục bộ không hợp lệ.');
-      }
-      this.#index = readImportIndex(JSON.parse(await readFile(path, 'utf8')));
+      const unusable = 'Chỉ mục thư viện cục bộ không hợp lệ.';
+      const stored = await readJsonFile(this.#indexPath, { maxBytes: MAX_BYTES, unusable });
+      if (stored !== undefined) this.#index = readImportIndex(stored);
     } catch (error) {
-      if (isMissing(error)) return;
       throw new Error(`Không đọc được thư viện cục bộ: ${error instanceof Error ? error.message : error}`);
     }
   }

@@ -1,10 +1,9 @@
-import { lstat, mkdir, readFile } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
-import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { Chain } from '../chain.ts';
+import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
 import { clashInCase, validId } from './ids.ts';
 import {
   type AssetRecord,
@@ -20,10 +19,10 @@ import {
   withAccess,
 } from './library-record.ts';
 import { StoredAudio } from './stored-audio.ts';
-import { type Bytes, isMissing } from './verified-files.ts';
+import type { Bytes } from './verified-files.ts';
 
 /** A company with dozens of rooms full of pictures needs some 50 MiB. */
-const MAX_STATE_BYTES = 256 * 1024 * 1024;
+const STATE_LIMIT = { maxBytes: 256 * 1024 * 1024, tooLarge: 'Cấu hình thư viện quá lớn.' };
 
 export interface RoomStatus {
   ready: number;
@@ -225,19 +224,14 @@ export class LocalLibrary {
   }
 
   async #writeManifest(manifest: RoomManifest): Promise<void> {
-    const path = join(this.#rootDir, 'rooms', manifest.roomId, 'room.json');
-    await mkdir(dirname(path), { recursive: true });
-    await replaceFile(path, JSON.stringify(manifest, null, 2), 0o600);
+    await writeJsonFile(join(this.#rootDir, 'rooms', manifest.roomId, 'room.json'), manifest, STATE_LIMIT);
   }
 
   async #commit(copy: LibraryCopy): Promise<void> {
     const assets = Object.fromEntries(copy.assets);
     const rooms = Object.fromEntries(copy.rooms);
-    const text = JSON.stringify({ formatVersion: 1, state: copy.state, assets, rooms }, null, 2);
-    const bytes = Buffer.from(text);
-    if (bytes.length > MAX_STATE_BYTES) throw new Error('Cấu hình thư viện quá lớn.');
-    await mkdir(this.#rootDir, { recursive: true });
-    await replaceFile(join(this.#rootDir, 'state.json'), bytes, 0o600);
+    const stored = { formatVersion: 1, state: copy.state, assets, rooms };
+    await writeJsonFile(join(this.#rootDir, 'state.json'), stored, STATE_LIMIT);
     this.#copy = copy;
   }
 
@@ -291,13 +285,11 @@ function isLibraryState(value: unknown): value is LibrarySnapshot {
 
 /** The JSON value of a folder's `state.json`; null when there is none that can be used. */
 async function readStateFile(folder: string): Promise<unknown> {
-  const path = join(folder, 'state.json');
   try {
-    const status = await lstat(path);
-    if (!status.isFile() || status.size > MAX_STATE_BYTES) return null;
-    return JSON.parse(await readFile(path, 'utf8'));
+    const value = await readJsonFile(join(folder, 'state.json'), { ...STATE_LIMIT, unusable: STATE_LIMIT.tooLarge });
+    return value ?? null;
   } catch (error) {
-    if (isMissing(error) || error instanceof SyntaxError) return null;
+    if (error instanceof SyntaxError || error instanceof UnusableFile) return null;
     throw error;
   }
 }

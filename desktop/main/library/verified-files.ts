@@ -4,24 +4,27 @@ import { dirname } from 'node:path';
 import { promisify } from 'node:util';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { Chain } from '../chain.ts';
+import { isMissing } from '../json-file.ts';
 
 /** Takes a third of the time of the one in fs/promises, which counts for hundreds of files. */
 const look = promisify(lstat);
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
+/** One poll and one change of a room ask for the same files several times. */
+const FRESH_MS = 1000;
+
 /** A file's content as of one moment; `stamp` moves with every write to it. */
 interface Verified {
+  size: number;
   stamp: string;
   sha256: string;
+  /** When the stamp was last looked at. */
+  seenAt: number;
 }
 
 export async function sha256Of(bytes: Bytes): Promise<string> {
   return Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex');
-}
-
-export function isMissing(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && (error.code === 'ENOENT' || error.code === 'ENOTDIR');
 }
 
 /**
@@ -38,10 +41,10 @@ export class VerifiedFiles {
    * be read are read one after the other.
    */
   async digest(path: string, size: number): Promise<string | null> {
-    const stamp = await this.#stamp(path, size);
-    if (stamp === null) return null;
-    const verified = this.#verified.get(path);
-    if (verified?.stamp === stamp) return verified.sha256;
+    const known = this.#verified.get(path);
+    if (known?.size === size && performance.now() - known.seenAt < FRESH_MS) return known.sha256;
+    const verified = await this.#look(path, size);
+    if (verified) return verified.sha256;
 
     const hash = async () => (await this.read(path, size))?.sha256 ?? null;
     const hashing = this.#hashing.get(path) ?? this.#reads.run(hash);
@@ -54,24 +57,37 @@ export class VerifiedFiles {
   }
 
   async read(path: string, size: number): Promise<{ bytes: Bytes; sha256: string } | null> {
-    const stamp = await this.#stamp(path, size);
+    const verified = await this.#look(path, size);
+    const stamp = verified?.stamp ?? (await this.#stamp(path, size));
     if (stamp === null) return null;
     const bytes = await readBytes(path, size);
     if (!bytes) return null;
-    const verified = this.#verified.get(path);
-    if (verified?.stamp === stamp) return { bytes, sha256: verified.sha256 };
+    if (verified) return { bytes, sha256: verified.sha256 };
 
     const sha256 = await sha256Of(bytes);
     if ((await this.#stamp(path, size)) !== stamp) return null;
-    this.#verified.set(path, { stamp, sha256 });
+    this.#verified.set(path, { size, stamp, sha256, seenAt: performance.now() });
     return { bytes, sha256 };
   }
 
   async write(path: string, bytes: Uint8Array, sha256: string): Promise<void> {
     await mkdir(dirname(path), { recursive: true });
     await replaceFile(path, bytes, 0o600);
-    const stamp = await this.#stamp(path, bytes.length);
-    if (stamp !== null) this.#verified.set(path, { stamp, sha256 });
+    const size = bytes.length;
+    const stamp = await this.#stamp(path, size);
+    if (stamp !== null) this.#verified.set(path, { size, stamp, sha256, seenAt: performance.now() });
+  }
+
+  /** What is known of a file that is still the same. */
+  async #look(path: string, size: number): Promise<Verified | undefined> {
+    const known = this.#verified.get(path);
+    if (!known) return undefined;
+    if ((await this.#stamp(path, size)) === known.stamp) {
+      known.seenAt = performance.now();
+      return known;
+    }
+    this.#verified.delete(path);
+    return undefined;
   }
 
   async #stamp(path: string, size: number): Promise<string | null> {

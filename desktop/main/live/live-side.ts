@@ -1,4 +1,23 @@
+import { join } from 'node:path';
+import type { Language } from '../../../common/bridge.ts';
+import type { LiveEvent } from '../../../common/live.ts';
+import { LiveService } from '../../live/service/live-service.ts';
+import type { Shell, ShellWindow } from '../../shell/shell.ts';
+import type { Connections } from '../connection/connections.ts';
 import type { LiveOperations } from '../operations.ts';
+import { assertNamedRoomOpen } from '../rooms/library-view.ts';
+import { giftListLanguage, liveOperations } from './live-operations.ts';
+
+export interface LiveSideOptions {
+  profileDir: string;
+  documentsDir: string;
+  shell: Shell;
+  connections: Connections;
+  language: Language;
+  /** Tells the main window. */
+  send(event: LiveEvent): void;
+  saveFile: ShellWindow['saveFile'];
+}
 
 /** The live service with all that belongs to it, as far as the start and the end of the app are concerned. */
 export interface LiveSide {
@@ -6,7 +25,31 @@ export interface LiveSide {
   close(): Promise<void>;
 }
 
-/** Stands in the live service's place until it is there. */
-export async function startLiveSide(): Promise<LiveSide> {
-  return { operations: {}, close: async () => {} };
+export async function startLiveSide({
+  profileDir,
+  documentsDir,
+  shell,
+  connections,
+  language,
+  send,
+  saveFile,
+}: LiveSideOptions): Promise<LiveSide> {
+  const live = new LiveService({ dir: join(profileDir, 'live'), protect: shell.secrets });
+  live.on('gift', (cue) => send({ kind: 'gift', ...cue }));
+  live.on('changed', ({ roomId }) => send({ kind: 'changed', roomId }));
+  live.on('status', (status) => send({ kind: 'status', status }));
+  live.on('warning', (message) => send({ kind: 'warning', message }));
+  // Not awaited: TikTok may be slow, or out of reach.
+  live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
+
+  const operations = liveOperations({
+    live,
+    widgetPages: null,
+    liveTarget: async (roomId) => (await assertNamedRoomOpen(connections.current, roomId)).id,
+    libraryMode: () => connections.summary().mode,
+    language,
+    saveFile,
+    documentsDir,
+  });
+  return { operations, close: async () => live.close() };
 }

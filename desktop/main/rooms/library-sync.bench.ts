@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type EventLoopUtilization, performance } from 'node:perf_hooks';
+import { monitorEventLoopDelay, performance } from 'node:perf_hooks';
+import { Worker } from 'node:worker_threads';
 import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/library.ts';
 import type { Dancer } from '../../../common/room.ts';
 import { makeRoom } from '../../../common/room-rules.ts';
@@ -63,21 +65,29 @@ const rooms = [
 ];
 for (let index = 0; index < 30; index++) rooms.push(makePublicRoom(`phong-${index}`, []));
 const library: LibrarySnapshot = { rooms, assets, revision: 1, capabilities: {} };
-const answer = new TextEncoder().encode(JSON.stringify(library));
+
+/** A server in a thread of its own, as the company's is on a machine of its own. */
+const server = new Worker(
+  `const { parentPort, workerData } = require('node:worker_threads');
+  let state;
+  const server = require('node:http').createServer(({ url }, answer) => {
+    answer.end(url === '/api/state' ? state : Buffer.alloc(workerData));
+  });
+  server.listen(0, '127.0.0.1', () => parentPort.postMessage(server.address().port));
+  parentPort.on('message', (next) => { state = next; parentPort.postMessage('ready'); });`,
+  { eval: true, workerData: TRACK_BYTES },
+);
+const [port] = await once(server, 'message');
+async function serve(state: LibrarySnapshot): Promise<void> {
+  server.postMessage(JSON.stringify(state));
+  await once(server, 'message');
+}
 
 const folder = await mkdtemp(join(tmpdir(), 'bench-'));
 try {
-  const downloaded = { count: 0 };
-  const context = new ConnectionContext({
-    profileDir: folder,
-    config: { mode: 'company', serverUrl: 'http://server' },
-    token: TOKEN,
-    async fetch(address) {
-      if (String(address).endsWith('/api/state')) return new Response(answer);
-      downloaded.count++;
-      return new Response(new Uint8Array(TRACK_BYTES));
-    },
-  });
+  await serve(library);
+  const config = { mode: 'company', serverUrl: `http://127.0.0.1:${port}` };
+  const context = new ConnectionContext({ profileDir: folder, config, token: TOKEN });
   const connections = new Connections(context, new ConnectionFile(folder, testSecrets));
   const states = new StateMessages();
   let told = 0;
@@ -90,24 +100,25 @@ try {
     },
   });
 
-  /** Milliseconds in which the process could do nothing else, and those until the end. */
-  async function measure(what: string, aim: string, work: () => Promise<unknown>): Promise<void> {
-    const runs: { busy: number; whole: number }[] = [];
+  /** The median of the time in which the process could do nothing else, and the longest time at a stretch. */
+  async function measure(
+    what: string,
+    aim: string,
+    work: () => Promise<unknown>,
+    prepare = async (_run: number) => {},
+  ): Promise<void> {
+    const busy: number[] = [];
+    const delay = monitorEventLoopDelay({ resolution: 1 });
     for (let run = 0; run < 9; run++) {
-      const before: EventLoopUtilization = performance.eventLoopUtilization();
-      const start = performance.now();
+      await prepare(run);
+      delay.enable();
+      const before = performance.eventLoopUtilization();
       await work();
-      const whole = performance.now() - start;
-      runs.push({ busy: performance.eventLoopUtilization(before).active, whole });
+      busy.push(performance.eventLoopUtilization(before).active);
+      delay.disable();
     }
-    const median = (pick: (run: { busy: number; whole: number }) => number) =>
-      runs
-        .map(pick)
-        .sort((a, b) => a - b)[4]
-        ?.toFixed(0);
-    console.log(
-      `${what}: ${median(({ busy }) => busy)} ms busy, ${median(({ whole }) => whole)} ms in all (aim: ${aim})`,
-    );
+    const median = busy.sort((a, b) => a - b)[4]?.toFixed(0);
+    console.log(`${what}: ${median} ms busy, ${(delay.max / 1e6).toFixed(0)} ms at a stretch (aim: ${aim})`);
   }
 
   await sync.state();
@@ -118,12 +129,23 @@ try {
     await sync.syncRoom(context);
   });
   console.log(`told the window meanwhile: ${told} bytes (aim: 0)`);
-  let version = 1;
-  await measure('move of the mixer', 'under 50 ms busy', async () => {
-    await edits.request('PATCH', '/api/rooms/san-khau', { version, settings: { musicVolume: (version % 10) / 10 } });
-    version++;
-  });
+  const versions = new Map(rooms.map(({ id }) => [id, 1]));
+  const edit = async (id: string) => {
+    const version = versions.get(id) ?? 1;
+    await edits.request('PATCH', `/api/rooms/${id}`, { version, settings: { musicVolume: (version % 10) / 10 } });
+    versions.set(id, version + 1);
+  };
+  await edit('san-khau');
+  told = 0;
+  await measure('move of the mixer', 'under 50 ms busy', () => edit('san-khau'));
   console.log(`told the window of each: ${Math.round(told / 9 / 1000)} KB`);
+  for (const { id } of rooms) await edit(id);
+  await measure('the same with changes of every room to share', 'under 50 ms busy', () => edit('san-khau'));
+  const [stage, ...others] = rooms;
+  const changed = { ...stage, version: 2 } as PublicRoom;
+  const prepare = (run: number) => serve({ ...library, rooms: [{ ...changed, version: run + 2 }, ...others] });
+  await measure("another PC's change arrives", 'under 200 ms at a stretch', () => sync.syncRoom(context), prepare);
 } finally {
+  await server.terminate();
   await rm(folder, { recursive: true });
 }

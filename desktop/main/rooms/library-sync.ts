@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import type { LibrarySnapshot } from '../../../common/library.ts';
+import { isRecord } from '../../../common/record-checks.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
@@ -179,16 +180,35 @@ export class LibrarySync {
 
   /** Most polls answer the very same bytes; then, and for every room that is the same, the known records stay. */
   async #fetchState({ server, sync }: ConnectionContext): Promise<LibrarySnapshot> {
-    const bytes = Buffer.from(await server.requestBytes('/api/state', { timeoutMs: POLL_TIMEOUT_MS }));
     const known = sync.answer;
-    if (known?.bytes.equals(bytes)) return known.state;
+    const bytes = await readChanged(
+      await server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS }),
+      known?.bytes,
+    );
+    if (known && bytes === known.bytes) return known.state;
     const state: unknown = JSON.parse(bytes.toString());
+    if (known && isRecord(state) && Array.isArray(state.rooms)) {
+      const earlier = new Map<unknown, unknown>(known.state.rooms.map((room) => [room.id, room]));
+      state.rooms = state.rooms.map((room: unknown) => {
+        const same = isRecord(room) ? earlier.get(room.id) : undefined;
+        return isDeepStrictEqual(same, room) ? same : room;
+      });
+    }
     validateState(state);
-    const rooms = state.rooms.map((room) => {
-      const earlier = known?.state.rooms.find(({ id }) => id === room.id);
-      return earlier && isDeepStrictEqual(earlier, room) ? earlier : room;
-    });
-    sync.answer = { bytes, state: { ...state, rooms } };
-    return sync.answer.state;
+    sync.answer = { bytes, state };
+    return state;
   }
+}
+
+/** The bytes of a stream; the very buffer `known` when they are the same. */
+async function readChanged(stream: AsyncIterable<Uint8Array>, known: Buffer = Buffer.alloc(0)): Promise<Buffer> {
+  const changed: Uint8Array[] = [];
+  let same = 0;
+  for await (const chunk of stream) {
+    const isSame = changed.length === 0 && known.subarray(same, same + chunk.length).equals(chunk);
+    if (isSame) same += chunk.length;
+    else changed.push(chunk);
+  }
+  if (changed.length === 0 && same === known.length) return known;
+  return Buffer.concat([known.subarray(0, same), ...changed]);
 }

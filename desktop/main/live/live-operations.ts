@@ -1,0 +1,139 @@
+import { join } from 'node:path';
+import type { Language } from '../../../common/bridge.ts';
+import { tr } from '../../../common/i18n.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import type { LiveService } from '../../live/service/live-service.ts';
+import { localStamp } from '../../live/service/local-stamp.ts';
+import { PATCH_KEYS } from '../../live/service/room-configs.ts';
+import { roomOfTeam } from '../../live/service/room-sessions.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import type { LiveOperations } from '../operations.ts';
+
+/** The PC's own server of widget pages. */
+export interface WidgetPages {
+  /** How many pages of a room are open outside the app. */
+  sources(roomId: string): number;
+  urlFor(roomId: string): string | null;
+}
+
+export interface LiveOperationParts {
+  live: LiveService;
+  /** Null when it could not start. */
+  widgetPages: WidgetPages | null;
+  /** Answers the id of a room that exists on this PC and is open; refuses any other. */
+  liveTarget(roomId: unknown): Promise<string>;
+  libraryMode(): 'local' | 'company';
+  language: Language;
+  saveFile: ShellWindow['saveFile'];
+  documentsDir: string;
+}
+
+/** What the live pages can ask for: captures, sessions, rounds, settings and reports. */
+export function liveOperations({
+  live,
+  widgetPages,
+  liveTarget,
+  libraryMode,
+  language,
+  saveFile,
+  documentsDir,
+}: LiveOperationParts) {
+  return {
+    async snapshot(id) {
+      const roomId = await liveTarget(id);
+      return {
+        ...live.snapshot(roomId),
+        widgetSources: widgetPages?.sources(roomId) ?? null,
+        overlayUrl: widgetPages?.urlFor(roomId) ?? null,
+        libraryMode: libraryMode(),
+      };
+    },
+    setKey: (key) => live.capture.setKey(key),
+    async setRoom(id, patch) {
+      if (!isRecord(patch) || !Object.keys(patch).every((key) => PATCH_KEYS.includes(key))) {
+        throw new Error('Cấu hình thu quà không hợp lệ.');
+      }
+      return live.rooms.setRoomConfig(await liveTarget(id), patch);
+    },
+
+    async start(id, members) {
+      const roomId = await liveTarget(id);
+      return live.capture.start(roomId, { members: liveMembers(members) });
+    },
+    stop: () => live.capture.stop(),
+    end: async (id) => live.capture.endSession(await liveTarget(id)),
+
+    async simulate(id, giftId, members, to) {
+      const roomId = await liveTarget(id);
+      return live.gifts.simulate(roomId, { giftId, members: liveMembers(members), to: readReceiver(to) });
+    },
+    async assign(id, giftRef, dancerId) {
+      live.gifts.assign(await liveTarget(id), giftRef, dancerId ?? null);
+    },
+    async splitPending(id, members) {
+      const roomId = await liveTarget(id);
+      return live.rounds.splitPending(roomId, liveMembers(members));
+    },
+
+    startRound: async (id, durationSec) => live.rounds.startRound(await liveTarget(id), { durationSec }),
+    endRound: async (id) => live.rounds.endRound(await liveTarget(id)),
+    async continueRound(id, durationSec) {
+      return live.rounds.continueRound(await liveTarget(id), { durationSec: Number(durationSec) || 0 });
+    },
+
+    async reports(id, options) {
+      const { days, includeSimulated } = isRecord(options) ? options : {};
+      return live.reports.sessionsSummary({
+        roomId: id === null ? null : await liveTarget(id),
+        days: Math.min(Math.max(Number(days) || 60, 1), 3650),
+        includeSimulated: Boolean(includeSimulated),
+      });
+    },
+    async exportExcel(sessionId) {
+      if (typeof sessionId !== 'string' || !/^[A-Za-z0-9_-]{1,80}$/.test(sessionId)) {
+        throw new Error('Phiên không hợp lệ.');
+      }
+      const { teamId, tiktokAccount, startedAt } = live.ledger.session(sessionId);
+      await liveTarget(roomOfTeam(teamId));
+      const [day, time = ''] = localStamp(startedAt).split('-');
+      return saveFile(
+        {
+          title: tr('Lưu báo cáo phiên (Excel)'),
+          filters: [{ name: tr('Excel'), extensions: ['xlsx'] }],
+          defaultPath: join(documentsDir, `bao-cao-${tiktokAccount}-${day}-${time.slice(0, 4)}.xlsx`),
+        },
+        await live.reports.sessionXlsx(sessionId),
+      );
+    },
+    async gifts(id, options) {
+      const { account } = live.rooms.roomConfig(await liveTarget(id));
+      const force = isRecord(options) && options.refresh === true;
+      const state = await live.giftTypes.refreshGiftList({ account, force, lang: giftListLanguage(language) });
+      return { ...state, gifts: live.giftTypes.giftList() };
+    },
+    async setAvatars(id, list) {
+      const roomId = await liveTarget(id);
+      return live.avatars.setDancerAvatars(list, () => live.emit('changed', { roomId }));
+    },
+  } satisfies Partial<LiveOperations>;
+}
+
+export function giftListLanguage(language: Language): string {
+  return { vi: 'vi-VN', en: 'en-US', 'zh-CN': 'zh-CN' }[language];
+}
+
+/** The Dancers who are there today. */
+function liveMembers(value: unknown): string[] {
+  const isDancer = (id: unknown) => typeof id === 'string' && id.length <= 80;
+  if (!Array.isArray(value) || value.length > 24 || !value.every(isDancer)) {
+    throw new Error('Danh sách Dancer không hợp lệ.');
+  }
+  return value;
+}
+
+function readReceiver(value: unknown) {
+  if (!isRecord(value)) return null;
+  const { id, nickname, uniqueId } = value;
+  const text = (given: unknown) => (given === undefined || given === null ? '' : String(given));
+  return { id: text(id), nickname: text(nickname), uniqueId: text(uniqueId) || null };
+}
