@@ -45,6 +45,14 @@ export class RoomConfigs {
     return next;
   }
 
+  /** The TikTok account of the first room that has one; else empty. */
+  firstAccount(): string {
+    for (const { account } of this.#core.config.rooms.values()) {
+      if (typeof account === 'string' && account) return account;
+    }
+    return '';
+  }
+
   /** The sessions keep their members. */
   #updateSessions(roomId: string, config: RoomLiveConfig, hasNewReceivers: boolean): void {
     const { ledger } = this.#core;
