@@ -96,7 +96,7 @@ export const about: readonly Entry[] = [
     'Drag and drop, find tracks and manage the library; your order is kept when you reopen.',
     '拖放、查找曲目和管理素材库；重新打开后保持原有排列。',
   ],
-  ['Phòng live và máy chủ công ty', 'Live rooms and company server', '直播房间与公司服务器'],
+  ['Phòng live và máy chủ công ty', 'Live rooms and company server', '直播间与公司服务器'],
   [
     'Tạo phòng, đổi tên nhóm, màu chủ đạo và đặt hoặc đổi mật khẩu.',
     'Create rooms, rename groups, choose a main color and set or change the password.',
@@ -131,7 +131,7 @@ export const about: readonly Entry[] = [
   [
     'Điều khiển âm thanh và quản lý phòng live trên PC.',
     'Sound control and live room management on the PC.',
-    '在电脑上控制音频并管理直播房间。',
+    '在电脑上控制音频并管理直播间。',
   ],
   ['Tính năng hiện có', 'Features', '现有功能'],
   [

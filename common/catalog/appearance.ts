@@ -10,7 +10,7 @@ export const appearance: readonly Entry[] = [
   ],
   [
     'Nhạc của {0}, cuộn dọc; kéo ô để đổi vị trí.',
-    'Music of {0}, scrolls vertically; drag a pad to move it.',
+    "{0}'s music, scrolls vertically; drag a pad to move it.",
     '{0} 的音乐，可上下滚动；拖动按钮调整位置。',
   ],
   [

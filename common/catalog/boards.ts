@@ -71,7 +71,7 @@ export const boards: readonly Entry[] = [
   [
     'Số ô mới sẽ bỏ mất âm đang gán. Hãy chuyển hoặc gỡ các ô cuối trước.',
     'Fewer pads would drop assigned audio. Move or remove the last pads first.',
-    '减少后的按钮数量会丢失已分配的音频。请先移动或移除末尾的按钮。',
+    '减少按钮数量会丢失已分配的音频。请先移动或移除末尾的按钮。',
   ],
   [
     'Xóa danh mục và các ô trong đó? Tệp âm vẫn còn trong Thư viện.',
@@ -216,12 +216,12 @@ export const boards: readonly Entry[] = [
     '舞者列表已更改，请重新打开。',
   ],
   ['Tab không còn tồn tại.', 'The tab no longer exists.', '标签页已不存在。'],
-  // Room access
   [
     'Cấu hình vừa thay đổi. Đóng và mở lại Quản lý phòng trước khi lưu.',
     'The configuration has just changed. Close and reopen Manage room before saving.',
     '配置刚刚更改。请关闭并重新打开“管理房间”后再保存。',
   ],
+  // Room access
   ['Chưa kết nối', 'Not connected', '未连接'],
   ['Dùng mật khẩu phòng', 'Use the room password', '使用房间密码'],
   ['Khôi phục quyền mở phòng', 'Recover room access', '恢复房间权限'],
@@ -322,7 +322,7 @@ export const boards: readonly Entry[] = [
     '本机已使用的恢复码数量已达上限。',
   ],
   // Shared boards
-  ['Ô nhạc của {0}', 'Music pads of {0}', '{0} 的音乐按钮'],
+  ['Ô nhạc của {0}', "{0}'s music pads", '{0} 的音乐按钮'],
   ['Thêm nhạc vào ô {0}{1}', 'Add music to pad {0}{1}', '向按钮 {0}{1} 添加音乐'],
   ['Bấm hoặc kéo tệp vào ô {0}{1}', 'Press or drag a file to pad {0}{1}', '点击按钮 {0}{1} 或将文件拖到此处'],
   ['Thêm nhiều tệp…', 'Add several files…', '添加多个文件…'],
@@ -343,7 +343,7 @@ export const boards: readonly Entry[] = [
   // The room profile
   ['Quản lý phòng', 'Manage room', '管理房间'],
   ['Tên nhóm / phòng', 'Group / room name', '团体 / 房间名称'],
-  ['Màu nền riêng cho phòng', 'Own background color for the room', '房间专属背景色'],
+  ['Màu nền riêng cho phòng', 'Room background color', '房间专属背景色'],
   [
     'Nền dùng sắc nhạt của màu đã chọn.',
     'The background uses a light shade of the chosen color.',
@@ -351,7 +351,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Bỏ chọn để dùng giao diện chung của PC. Màu ô nhạc và Dancer được giữ.',
-    "Clear this to use the PC's theme. Pad and dancer colors are kept.",
+    "Untick this to use the PC's theme. Pad and dancer colors are kept.",
     '取消勾选则使用本机主题。按钮和舞者颜色会保留。',
   ],
   ['Đặt / đổi mật khẩu', 'Set / change password', '设置 / 更改密码'],
@@ -392,7 +392,7 @@ export const boards: readonly Entry[] = [
   ['Đỉnh tín hiệu · Đã tắt đầu ra', 'Signal peak · Output is off', '信号峰值 · 输出已关闭'],
   ['Khôi phục âm lượng', 'Restore volume', '恢复音量'],
   ['Tắt đầu ra', 'Turn off output', '关闭输出'],
-  ['· Đang chọn', '· Selected', '· 当前选择'],
+  ['· Đang chọn', '· Selected', '· 当前所选'],
   [
     'Đầu ra đang tắt. Nhạc và hiệu ứng vẫn giữ trạng thái phát.',
     'The output is off. Music and effects keep their playing state.',
@@ -493,7 +493,7 @@ export const boards: readonly Entry[] = [
     "The trim must lie within the file's duration.",
     '剪辑片段须在文件时长之内。',
   ],
-  ['Thu gọn dạng sóng', 'Zoom out of the waveform', '缩小波形'],
+  ['Thu gọn dạng sóng', 'Shrink waveform', '缩小波形'],
   ['Nhập tên hiển thị.', 'Enter a display name.', '请输入显示名称。'],
   ['Đã lưu cài đặt bài trên PC.', 'Saved the track settings on this PC.', '曲目设置已保存到本机。'],
   ['Đang nghe thử', 'Previewing', '正在试听'],

@@ -42,12 +42,12 @@ const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts
  * | ô | pad | 按钮 |
  * | bài | track | 曲目 (counted 首) |
  * | bảng (nhạc) | board | 音板 |
- * | danh sách | list | 歌单 |
+ * | danh sách (nhạc) | list, playlist | 歌单 |
  * | danh mục | category | 分类 |
  * | hiệu ứng | effect | 音效 |
  * | nhạc nền | background music | 背景音乐 |
  * | giảm nhạc, giảm âm | duck | 压低 |
- * | phòng | room | 房间 |
+ * | phòng, phòng live | room, live room | 房间, 直播间 |
  * | thư viện | library | 素材库 |
  * | mã khôi phục | recovery code | 恢复码 |
  * | khóa kết nối | connection key | 连接密钥 |
@@ -59,6 +59,8 @@ const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts
  * | phiếu | votes | 票 |
  * | mức (Solo) | level | 等级 |
  * | hồi sinh | revive | 复活 |
+ * | anchor, chủ phòng | anchor | 主播 |
+ * | người xem, người dùng | viewer | 观众 |
  * | widget | widget | 挂件 |
  */
 export const catalog: ReadonlyMap<string, Texts> = new Map([

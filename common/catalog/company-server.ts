@@ -33,7 +33,7 @@ export const companyServer: readonly Entry[] = [
   ],
   ['Đã lưu mã', 'Code saved', '已保存恢复码'],
   ['Hiện khóa', 'Show key', '显示密钥'],
-  ['Chưa thực hiện được yêu cầu.', 'The request was not carried out.', '未能完成请求。'],
+  ['Chưa thực hiện được yêu cầu.', 'The request failed.', '未能完成请求。'],
   ['Đã có mật khẩu', 'Has a password', '已有密码'],
   ['Chưa có mật khẩu', 'No password', '没有密码'],
   ['Chưa có phòng.', 'No rooms yet.', '还没有房间。'],
@@ -68,8 +68,8 @@ export const companyServer: readonly Entry[] = [
     '密码刚刚更改，请刷新房间列表。',
   ],
   ['Không tìm thấy chức năng quản trị.', 'Admin function not found.', '找不到管理功能。'],
-  // The console of the launcher
-  ['Phòng live 01', 'Live room 01', '直播房间 01'],
+  // The first room, and the console of the launcher
+  ['Phòng live 01', 'Live room 01', '直播间 01'],
   ['TOLVRIN — MÁY CHỦ CÔNG TY', 'TOLVRIN — COMPANY SERVER', 'TOLVRIN — 公司服务器'],
   ['Dữ liệu: {0}', 'Data: {0}', '数据：{0}'],
   ['Đang lắng nghe: {0}:{1}', 'Listening on: {0}:{1}', '正在监听：{0}:{1}'],

@@ -5,7 +5,7 @@ export const dancers: readonly Entry[] = [
   ['Đặc biệt', 'Special', '特别'],
   ['Thiếu vùng hiển thị dancer.', 'The dancer display area is missing.', '缺少舞者显示区域。'],
   ['Bảng âm thanh dancer', 'Dancer sound board', '舞者音板'],
-  ['Chọn dancer', 'Select a dancer', '选择舞者'],
+  ['Chọn dancer', 'Choose a dancer', '选择舞者'],
   ['Quản lý', 'Manage', '管理'],
   ['Ô cũ', 'Old pads', '旧按钮'],
   ['Mở các ô hiệu ứng đã có', 'Open the existing effect pads', '打开已有的音效按钮'],
@@ -97,7 +97,7 @@ export const dancers: readonly Entry[] = [
     'Add a name, a color and a shortcut letter, then drag audio files from the PC into the group.',
     '添加名称、颜色和快捷键字母，然后将电脑中的音频文件拖入分组。',
   ],
-  // The manager and its dialogs
+  // Dialogs
   ['Quản lý dancer', 'Manage dancers', '管理舞者'],
   ['+ Thêm dancer', '+ Add dancer', '+ 添加舞者'],
   [
@@ -163,7 +163,7 @@ export const dancers: readonly Entry[] = [
   ['Hiện biểu tượng / ảnh', 'Show icons / pictures', '显示图标 / 头像'],
   [
     'Ghim đưa dancer lên đầu bảng. Dancer nghỉ: bỏ “Hiện” để ẩn cột 15s, tab riêng, nút ngẫu nhiên và phím phát. Đánh dấu lại khi đi làm; nhạc và vị trí vẫn được giữ. Các thay đổi chỉ áp dụng khi bấm Lưu.',
-    "Pinning puts a dancer first on the board. Dancer off duty: clear “Show” to hide the 15s column, the dancer's tab, the random button and the play keys. Tick it again when the dancer is back; music and position are kept. Changes apply only when you press Save.",
+    "Pinning puts a dancer first on the board. Dancer off duty: untick “Show” to hide the 15s column, the dancer's tab, the random button and the play keys. Tick it again when the dancer is back; music and position are kept. Changes apply only when you press Save.",
     '置顶会将舞者移到音板最前。舞者休息时，取消勾选“显示”可隐藏 15s 列、专属标签页、随机按钮和播放快捷键。上班时重新勾选即可，音乐和位置都会保留。点击“保存”后更改才会生效。',
   ],
   ['Biểu tượng', 'Icon', '图标'],
@@ -172,8 +172,8 @@ export const dancers: readonly Entry[] = [
   ['Thứ tự', 'Order', '顺序'],
   ['Lưu thay đổi', 'Save changes', '保存更改'],
   ['{0} · {1} bài', '{0} · {1} tracks', '{0} · {1} 首'],
-  ['Biểu tượng {0}', 'Icon of {0}', '{0} 的图标'],
-  ['Màu {0}', 'Color of {0}', '{0} 的颜色'],
+  ['Biểu tượng {0}', "{0}'s icon", '{0} 的图标'],
+  ['Màu {0}', "{0}'s color", '{0} 的颜色'],
   ['Hiện {0}', 'Show {0}', '显示 {0}'],
   ['Đưa {0} lên trước', 'Move {0} forward', '前移 {0}'],
   ['Đưa {0} ra sau', 'Move {0} back', '后移 {0}'],

@@ -272,7 +272,7 @@ export const games: readonly Entry[] = [
   ['▶ Bắt đầu Multi-PK', '▶ Start Multi-PK', '▶ 开始多人PK'],
   ['Multi-PK', 'Multi-PK', '多人PK'],
   ['PK lượt {0} đang đấu', 'PK bout {0} is on', 'PK 第 {0} 局进行中'],
-  ['■ Kết thúc lượt PK', '■ End PK bout', '■ 结束 PK 本局'],
+  ['■ Kết thúc lượt PK', '■ End PK bout', '■ 结束本局 PK'],
   ['PK lượt {0}: {1} dẫn đầu', 'PK bout {0}: {1} leads', 'PK 第 {0} 局：{1} 领先'],
   ['PK lượt {0}: hòa', 'PK bout {0}: draw', 'PK 第 {0} 局：平局'],
   ['Đóng Multi-PK', 'Close Multi-PK', '关闭多人PK'],
@@ -303,17 +303,17 @@ export const games: readonly Entry[] = [
   [
     'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở vòng thường.',
     'Multi-PK is running. End the PK bout before starting a regular round.',
-    '多人PK进行中。请先结束 PK 本局，再开始普通轮次。',
+    '多人PK进行中。请先结束本局 PK，再开始普通轮次。',
   ],
   [
     'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Duel.',
     'Multi-PK is running. End the PK bout before starting a Duel.',
-    '多人PK进行中。请先结束 PK 本局，再开始攻守擂。',
+    '多人PK进行中。请先结束本局 PK，再开始攻守擂。',
   ],
   [
     'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Solo.',
     'Multi-PK is running. End the PK bout before starting a Solo.',
-    '多人PK进行中。请先结束 PK 本局，再开始个人秀。',
+    '多人PK进行中。请先结束本局 PK，再开始个人秀。',
   ],
   [
     'Bắt đầu thu quà hoặc gửi quà thử trước khi mở Multi-PK.',

@@ -52,7 +52,7 @@ export const giftIntake: readonly Entry[] = [
   ],
   ['Mã quà, cách nhau bởi dấu phẩy', 'Gift codes, separated by commas', '礼物编号，以逗号分隔'],
   ['Quà thử', 'Test gift', '测试礼物'],
-  ['Lưu mã quà đại diện cho {0} trước.', 'Save a gift code for {0} first.', '请先保存 {0} 的专属礼物编号。'],
+  ['Lưu mã quà đại diện cho {0} trước.', 'Save an exclusive gift code for {0} first.', '请先保存 {0} 的专属礼物编号。'],
   [
     'Gửi một quà giả lập mã {0} để kiểm tra nhạc và điểm',
     'Send a simulated gift with code {0} to test music and points',

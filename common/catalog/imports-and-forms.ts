@@ -32,7 +32,7 @@ export const importsAndForms: readonly Entry[] = [
   [
     'Ứng dụng điều khiển âm thanh phòng live · đa ngôn ngữ · máy chủ công ty tự quản lý.',
     'Sound control for live rooms · multilingual · company-run server.',
-    '直播房间音频控制应用 · 多语言 · 公司自主管理服务器。',
+    '直播间音频控制应用 · 多语言 · 公司自主管理服务器。',
   ],
   ['Xóa ô hiệu ứng', 'Delete effect pad', '删除音效按钮'],
   ['Ngôn ngữ không hợp lệ.', 'Invalid language.', '语言无效。'],

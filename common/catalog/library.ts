@@ -1,7 +1,7 @@
 import type { Entry } from './catalog.ts';
 
 export const library: readonly Entry[] = [
-  ['Phòng live', 'Live room', '直播房间'],
+  ['Phòng live', 'Live room', '直播间'],
   ['Máy chủ', 'Server', '服务器'],
   ['Đang mở…', 'Opening…', '正在打开…'],
   ['Bảng Dancer', 'Dancer board', '舞者音板'],

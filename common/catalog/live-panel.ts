@@ -47,7 +47,7 @@ export const livePanel: readonly Entry[] = [
   ['Vận hành', 'Operations', '操作台'],
   ['Cấu hình trò chơi', 'Game settings', '玩法设置'],
   ['Duel Dance (PK)', 'Duel Dance (PK)', 'Duel Dance（PK）'],
-  ['Anchor & quà riêng', 'Anchors & exclusive gifts', '主播 & 专属礼物'],
+  ['Anchor & quà riêng', 'Anchors & exclusive gifts', '主播与专属礼物'],
   ['Tính năng bổ sung', 'Extras', '附加功能'],
   ['Thống kê dữ liệu', 'Statistics', '数据统计'],
   ['Phòng', 'Room', '房间'],
@@ -75,7 +75,7 @@ export const livePanel: readonly Entry[] = [
     "The room's TikTok account, connection key and test gifts",
     '房间的 TikTok 账号、连接密钥和测试礼物',
   ],
-  ['Kết nối phòng live', 'Connect live room', '连接直播房间'],
+  ['Kết nối phòng live', 'Connect live room', '连接直播间'],
   [
     'Tên @ của tài khoản đang live. Preset và điểm được tính cho phòng này.',
     'The @name of the live account. Presets and points belong to this room.',
@@ -109,7 +109,7 @@ export const livePanel: readonly Entry[] = [
   ['Theo dõi mới', 'New follows', '新增关注'],
   ['Thưởng / phạt gần đây', 'Recent bonuses / penalties', '最近加分 / 扣分'],
   ['Sao chép liên kết', 'Copy link', '复制链接'],
-  ['Mở trang Cấu hình', 'Open game settings', '打开设置页面'],
+  ['Mở trang Cấu hình', 'Open game settings', '打开玩法设置'],
   ['Xem trước widget', 'Widget preview', '挂件预览'],
   [
     'Xem trước widget {0} · nền thật là trong suốt',
@@ -156,7 +156,7 @@ export const livePanel: readonly Entry[] = [
   ['Cấu hình Duel Dance (PK công thủ)', 'Duel Dance settings (attack and defend PK)', '攻守擂设置（攻守 PK）'],
   ['Cấu hình Solo Stage', 'Solo Stage settings', 'Solo舞台设置'],
   ['Cấu hình Multi-PK', 'Multi-PK settings', '多人PK设置'],
-  ['Tên cấu hình', 'Settings name', '设置名称'],
+  ['Tên cấu hình', 'Configuration name', '方案名称'],
   ['Cấu hình anchor', 'Anchor line-up', '主播阵容'],
   ['Bàn làm việc', 'Workbench', '工作台'],
   ['Liên kết widget', 'Widget links', '挂件链接'],
@@ -188,7 +188,7 @@ export const livePanel: readonly Entry[] = [
   [
     'Quà riêng lấy từ trang Anchor & quà riêng',
     'Exclusive gifts come from the page Anchors & exclusive gifts',
-    '专属礼物取自“主播 & 专属礼物”页面',
+    '专属礼物取自“主播与专属礼物”页面',
   ],
   [
     'Đếm ngược mỗi lượt (giây, 0 = không giới hạn)',
@@ -259,7 +259,7 @@ export const livePanel: readonly Entry[] = [
   ['Số phiên', 'Sessions', '场次数'],
   ['Tổng quà', 'Total gifts', '礼物总数'],
   ['Tổng kim cương', 'Total diamonds', '钻石总数'],
-  ['Lượt người tặng', 'Gifters in all', '送礼人次'],
+  ['Lượt người tặng', 'Gifter count', '送礼人次'],
   ['Dữ liệu gần đây', 'Recent data', '最近数据'],
   ['Phòng này', 'This room', '此房间'],
   ['Tất cả phòng trên PC', 'All rooms on this PC', '本机所有房间'],

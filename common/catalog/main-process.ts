@@ -141,8 +141,8 @@ export const mainProcess: readonly Entry[] = [
     'Enter the password to open the room that holds this audio.',
     '请输入密码，打开包含此音频的房间。',
   ],
-  // Unlocking rooms
   ['Mặc định', 'Default', '默认'],
+  // Unlocking rooms
   ['Yêu cầu mở phòng đã được hủy.', 'The request to open the room was canceled.', '打开房间的请求已取消。'],
   [
     'Máy chủ chưa hỗ trợ mật khẩu phòng. Hãy cập nhật máy chủ công ty.',
@@ -223,7 +223,7 @@ export const mainProcess: readonly Entry[] = [
   ['Danh mục {0}', 'Category {0}', '分类 {0}'],
   [
     'Danh mục không đủ chỗ để giữ các nút hiện có.',
-    'The category has no room for the pads it already holds.',
+    'The category is too small for its pads.',
     '分类空间不足，无法保留现有按钮。',
   ],
   ['Không tìm thấy danh mục.', 'Category not found.', '找不到分类。'],

@@ -12,7 +12,7 @@ export const mainWindow: readonly Entry[] = [
   ['Chọn âm từ thư viện…', 'Choose audio from the library…', '从素材库选择音频…'],
   ['Chỉnh bài, cắt đoạn, phím tắt…', 'Edit track, trim, shortcut…', '编辑曲目、剪辑、快捷键…'],
   ['Gỡ âm khỏi ô', 'Remove audio from pad', '从按钮移除音频'],
-  ['Quản lý phòng live', 'Manage live rooms', '管理直播房间'],
+  ['Quản lý phòng live', 'Manage live rooms', '管理直播间'],
   ['Chỉnh tên, màu và mật khẩu', 'Edit name, color and password', '编辑名称、颜色和密码'],
   ['Mật khẩu phòng', 'Room password', '房间密码'],
   ['Khóa phòng', 'Lock room', '锁定房间'],
@@ -70,7 +70,7 @@ export const mainWindow: readonly Entry[] = [
   ['Bỏ đoạn cắt', 'Remove trim', '取消剪辑'],
   ['Chọn đoạn phát', 'Choose the part to play', '选择播放片段'],
   ['Nghe thử sau khi kéo', 'Preview after dragging', '拖动后试听'],
-  ['Phóng to dạng sóng', 'Zoom in on the waveform', '放大波形'],
+  ['Phóng to dạng sóng', 'Enlarge waveform', '放大波形'],
   ['Bắt đầu', 'Start', '开始'],
   ['Kết thúc', 'End', '结束'],
   ['giây', 'seconds', '秒'],
@@ -93,9 +93,9 @@ export const mainWindow: readonly Entry[] = [
     '设置将在下次播放时生效。原文件不会改变。',
   ],
   ['Gỡ ô', 'Remove pad', '移除按钮'],
-  // Rooms, connection and passwords
   ['Lưu chỉnh sửa', 'Save edits', '保存编辑'],
-  ['Thêm phòng live', 'Add live room', '添加直播房间'],
+  // Rooms, connection and passwords
+  ['Thêm phòng live', 'Add live room', '添加直播间'],
   ['Tên phòng', 'Room name', '房间名称'],
   [
     'Mỗi phòng có bộ ô hiệu ứng, danh sách nhạc và mức âm lượng riêng.',
@@ -147,7 +147,7 @@ export const mainWindow: readonly Entry[] = [
   ['Đã lưu, tiếp tục', 'Saved, continue', '已保存，继续'],
   // Names and hints of controls
   ['Tìm âm thanh', 'Find audio', '查找音频'],
-  ['Chọn phòng live', 'Choose a live room', '选择直播房间'],
+  ['Chọn phòng live', 'Choose a live room', '选择直播间'],
   ['Kết nối máy chủ công ty', 'Connect to the company server', '连接公司服务器'],
   ['Thu nhỏ', 'Minimize', '最小化'],
   ['Phóng to / khôi phục', 'Maximize / restore', '最大化 / 还原'],
@@ -158,7 +158,7 @@ export const mainWindow: readonly Entry[] = [
   ['Tìm trong thư viện', 'Search the library', '在素材库中查找'],
   ['Nguồn âm thanh', 'Audio source', '音频来源'],
   ['Loại âm thanh', 'Audio type', '音频类型'],
-  ['Vị trí nhạc', 'Music position', '音乐位置'],
+  ['Vị trí nhạc', 'Playback position', '播放进度'],
   ['Các trang cài đặt', 'Settings pages', '设置页面'],
   ['Trở về các ô âm thanh', 'Back to the sound pads', '返回音频按钮'],
   ['Bấm vào đây rồi nhấn tổ hợp phím', 'Click here, then press a key combination', '点击此处，然后按下组合键'],

@@ -4,7 +4,7 @@ export const pastReleases: readonly Entry[] = [
   [
     'Ứng dụng điều khiển âm thanh phòng live · tiếng Việt · máy chủ công ty tự quản lý.',
     'Sound control for live rooms · Vietnamese · company-run server.',
-    '直播房间音频控制应用 · 越南语 · 公司自主管理服务器。',
+    '直播间音频控制应用 · 越南语 · 公司自主管理服务器。',
   ],
   ['Bản 0.6.6 · Bảng hiệu ứng gọn hơn', 'Version 0.6.6 · A more compact effects board', '0.6.6 版 · 更紧凑的音效音板'],
   [

@@ -31,7 +31,7 @@ export const settings: readonly Entry[] = [
     '背景音乐有独立歌单，可与音效同时播放。',
   ],
   ['Bước thay đổi âm lượng', 'Volume step', '音量调节幅度'],
-  ['% mỗi lần bấm phím tăng / giảm', '% for each press of the up / down key', '% 每次按下增大 / 减小键'],
+  ['% mỗi lần bấm phím tăng / giảm', '% for each press of the up / down key', '%（每次按增大 / 减小键）'],
   ['Cửa sổ điều khiển nổi', 'Floating controls', '悬浮控制窗'],
   ['Bật cửa sổ nổi', 'Turn on the floating window', '开启悬浮窗'],
   ['Độ rõ', 'Opacity', '不透明度'],
@@ -60,12 +60,12 @@ export const settings: readonly Entry[] = [
     'Web Audio · plays effects together and mixes the music on this PC',
     'Web Audio · 在本机同时播放音效并混合音乐',
   ],
-  // Shortcuts
   [
     'Các thay đổi cài đặt được lưu tự động trên máy này.',
     'Settings are saved automatically on this computer.',
     '设置更改会自动保存在本机。',
   ],
+  // Shortcuts
   ['Chế độ phím tắt toàn cục', 'Global shortcut mode', '全局快捷键模式'],
   ['Toàn cục', 'Global', '全局'],
   ['Chỉ trong cửa sổ app', 'Only in the app window', '仅限应用窗口'],
@@ -78,12 +78,12 @@ export const settings: readonly Entry[] = [
     'Single keys such as A, 1 or F3 work, and combinations such as Ctrl+1 or Ctrl+Shift+A. Combinations are safer: they rarely clash with OBS and other software.',
     '支持 A、1、F3 等单键，或 Ctrl+1、Ctrl+Shift+A 等组合键。建议使用组合键，避免与 OBS 等软件冲突。',
   ],
-  // Output
   [
     'Phím của từng ô được chỉnh bằng chuột phải vào ô. Phím toàn cục đăng ký với Windows và có thể chiếm thao tác của phím trong app khác.',
     'Right-click a pad to set its key. Global keys are registered with Windows and may take over that key in other apps.',
     '右键点击按钮可设置其快捷键。全局快捷键会在 Windows 中注册，可能占用其他应用中的同一按键。',
   ],
+  // Output
   [
     'Chọn kênh phát cho hiệu ứng và nhạc nền',
     'Choose where effects and background music play',
@@ -116,12 +116,12 @@ export const settings: readonly Entry[] = [
   ['Bảo vệ đỉnh âm', 'Peak protection', '峰值保护'],
   ['Đang giảm', 'Gain reduction', '当前衰减'],
   ['Đỉnh tín hiệu sau bảo vệ', 'Signal peak after protection', '保护后的信号峰值'],
-  // Ducking
   [
     'Thông số trong bộ phát; dấu — là chưa có dữ liệu. Tần số lấy mẫu theo thiết bị. 0 dBFS là mức tối đa của tín hiệu số.',
     'Values inside the player; — means no data yet. The sample rate follows the device. 0 dBFS is the highest level of a digital signal.',
     '数值取自播放器内部；— 表示暂无数据。采样率取决于设备。0 dBFS 是数字信号的最高电平。',
   ],
+  // Ducking
   ['Giảm âm bằng phím', 'Duck with a key', '用快捷键压低音量'],
   ['Tốc độ', 'Speed', '速度'],
   ['Âm lượng sau giảm', 'Volume while ducked', '压低后的音量'],
@@ -141,7 +141,7 @@ export const settings: readonly Entry[] = [
   ['Tự giảm khi phát hiệu ứng', 'Duck automatically for effects', '播放音效时自动压低'],
   ['Nhạc nền nhường hiệu ứng', 'Background music gives way to effects', '背景音乐为音效让路'],
   ['Tự giảm nhạc trong khi hiệu ứng đang phát', 'Duck the music while effects play', '播放音效时自动压低音乐'],
-  ['Âm lượng nhạc còn lại', 'Music volume left', '音乐保留音量'],
+  ['Âm lượng nhạc còn lại', 'Remaining music volume', '剩余音乐音量'],
   [
     'Nhạc trở lại sau khi tất cả hiệu ứng kết thúc, tạm dừng hoặc dừng.',
     'The music comes back when all effects have ended, paused or stopped.',
@@ -157,7 +157,7 @@ export const settings: readonly Entry[] = [
   ['Micro đang tắt', 'Microphone is off', '麦克风已关闭'],
   ['Nhạc bình thường', 'Music at normal volume', '音乐音量正常'],
   ['Tự giảm nhạc khi nói', 'Duck music while speaking', '说话时自动压低音乐'],
-  ['Nhạc còn lại khi nói', 'Music left while speaking', '说话时音乐保留音量'],
+  ['Nhạc còn lại khi nói', 'Music volume while speaking', '说话时的音乐音量'],
   ['Ngưỡng nhận giọng', 'Voice threshold', '人声阈值'],
   ['Giảm ngưỡng nếu giọng nói nhỏ.', 'Lower the threshold for a quiet voice.', '声音较小时，请调低阈值。'],
   ['Thời gian nhạc trở lại', 'Time until the music returns', '音乐恢复时间'],
