@@ -1,8 +1,12 @@
 import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setImmediate } from 'node:timers/promises';
 import type { FloatingControls, StateSnapshot, Studio } from '../../common/bridge.ts';
+import { shippedFile } from '../../common/node/shipped-files.ts';
 import { makeTone } from './sample-library.ts';
 import { launchApp } from './testing/launch-app.ts';
 import { makeFolder } from './testing/pc.ts';
@@ -99,4 +103,22 @@ test('the floating window follows its preference, and its buttons reach the main
   await app.page.evaluate(() => studio.windowControl('close')).catch(() => {});
   await app.ended;
   assert.equal(app.errors(), '');
+});
+
+test('a second launch ends by itself and brings the first one forward', async (t) => {
+  const profileDir = await makeFolder(t);
+  const app = await launchApp(profileDir);
+  t.after(() => app.process.kill('SIGKILL'));
+  const session = await app.page.context().newCDPSession(app.page);
+  const windowState = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+  await app.page.evaluate(() => studio.windowControl('min'));
+  while ((await windowState()) !== 'minimized') await setImmediate();
+
+  const second = spawn(process.execPath, [shippedFile('desktop/main/testing/blank-app.ts')], {
+    env: { ...process.env, KESTRUNE_PROFILE: profileDir, CHROMIUM_HEADLESS: '1' },
+    stdio: 'inherit',
+  });
+  assert.deepEqual(await once(second, 'exit'), [0, null]);
+  while ((await windowState()) !== 'normal') await setImmediate();
+  await app.quit();
 });
