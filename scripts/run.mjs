@@ -57,7 +57,11 @@ const child = spawn(
   findNode(),
   // SQLite is still marked as experimental in Node 24; the warning would stand above every command's output.
   ['--disable-warning=ExperimentalWarning', resolve(root, script), ...args],
-  { stdio: 'inherit' },
+  {
+    stdio: 'inherit',
+    // Keeps what Node compiled of our TypeScript: the next start takes half the time.
+    env: { NODE_COMPILE_CACHE: join(root, 'node_modules', '.cache', 'node'), ...process.env },
+  },
 );
 // A terminal sends its signals to the child as well; this process only has to outlive it and pass on how it ended.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
