@@ -114,12 +114,14 @@ function checkPad({ assetId, volume, label, shortcut, slot }: Record<string, unk
   if (slot !== undefined && !isWholeNumber(slot, 0, 4095)) throw new Error('Vị trí nút hiệu ứng không hợp lệ.');
 }
 
+/** An older room names its categories, a newer one describes them. */
 function checkCategories(value: unknown): void {
-  if (!Array.isArray(value) || value.length > 200) throw new Error('Danh mục không hợp lệ.');
-  for (const category of value) {
-    const { id, name } = typeof category === 'string' ? { name: category } : (category ?? {});
-    if (typeof category !== 'string' && !isRecord(category)) throw new Error('Danh mục không hợp lệ.');
-    if (id !== undefined) validId(id);
-    if (name !== undefined) checkLabel(name, 'Tên danh mục', 160);
+  const refusal = 'Danh mục không hợp lệ.';
+  if (!Array.isArray(value) || value.length > 200) throw new Error(refusal);
+  for (const category of value as unknown[]) {
+    const described: unknown = typeof category === 'string' ? { name: category } : category;
+    if (!isRecord(described)) throw new Error(refusal);
+    if (described.id !== undefined) validId(described.id);
+    if (described.name !== undefined) checkLabel(described.name, 'Tên danh mục', 160);
   }
 }

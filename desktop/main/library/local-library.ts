@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { HttpError } from '../../../common/http-error.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { Chain } from '../chain.ts';
@@ -135,7 +136,7 @@ export class LocalLibrary {
       if (!state) return;
       const latest = latestRoomAccess(this.#storedAccess(roomId), access);
       if (latest?.version !== access.version || latest.protected !== access.protected) {
-        throw new Error('Mật khẩu phòng đã được thay đổi. Hãy xác thực lại.');
+        throw new HttpError(409, 'Mật khẩu phòng đã được thay đổi. Hãy xác thực lại.');
       }
       const shown = state.rooms.map((room) => (room.id === roomId ? withAccess(room, access) : room));
       const manifest = rooms.get(roomId);

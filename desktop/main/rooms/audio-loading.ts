@@ -9,8 +9,15 @@ import type { Connections } from '../connection/connections.ts';
 import { validCategory, validId } from '../library/ids.ts';
 import type { Bytes } from '../library/verified-files.ts';
 import type { LibrarySync } from './library-sync.ts';
-import { assertAssetVisible, assertRoomOpen, assertSelectedRoomOpen, isImported, readLibrary } from './library-view.ts';
-import { MISSING_IMPORT } from './room-edits.ts';
+import {
+  assertAssetVisible,
+  assertRoomOpen,
+  assertSelectedRoomOpen,
+  findIn,
+  isImported,
+  MISSING_IMPORT,
+  readLibrary,
+} from './library-view.ts';
 
 const MAX_FILES = 500;
 const MAX_ENTRIES = 20_000;
@@ -63,7 +70,7 @@ export class AudioLoading {
     if (!library) throw new Error('Chưa có thư viện.');
     const assertAllowed = () => {
       assertUnchanged();
-      assertRoomOpen(context, library.rooms.find((room) => room.id === roomId) ?? library.rooms[0]);
+      assertRoomOpen(context, findIn(library, roomId) ?? library.rooms[0]);
       assertAssetVisible(context, library, validId(id));
     };
     assertAllowed();

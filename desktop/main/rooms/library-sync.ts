@@ -7,7 +7,7 @@ import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
 import { latestRoomAccess, validateState, withAccess } from '../library/library-record.ts';
-import { maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
+import { findIn, type MergedLibrary, maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
 
 const POLL_TIMEOUT_MS = 3500;
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
@@ -38,7 +38,7 @@ export class LibrarySync {
   /** The library as the main window shows it; `state` only counts while this PC has no copy. */
   async snapshot(context: ConnectionContext, state: LibrarySnapshot): Promise<StateSnapshot> {
     const library = await mergeLibrary(context, (await context.library.readState()) ?? state);
-    const room = library.rooms.find(({ id }) => id === context.roomId) ?? library.rooms[0];
+    const room = findIn(library, context.roomId) ?? library.rooms[0];
     const status = await roomStatus(context, room);
     return {
       ...maskRooms(context, library),
@@ -104,9 +104,9 @@ export class LibrarySync {
     const context = this.#connections.current;
     const roomId = wanted ? validId(wanted) : '';
     const library = await readLibrary(context);
-    this.#select(context, roomId || context.roomId || library?.rooms[0]?.id || '', library?.rooms);
+    this.#select(context, library, roomId || context.roomId || library?.rooms[0]?.id || '');
 
-    const room = library?.rooms.find(({ id }) => id === context.roomId);
+    const room = findIn(library, context.roomId);
     if (library && (await roomStatus(context, room)).complete) {
       const snapshot = await this.#answer(context, library);
       const { inFlight, lastAttempt } = context.sync;
@@ -132,8 +132,7 @@ export class LibrarySync {
       () => null,
       (error: unknown) => ({ error }),
     );
-    const room = (await readLibrary(context))?.rooms.find((candidate) => candidate.id === roomId);
-    const status = await roomStatus(context, room);
+    const status = await roomStatus(context, findIn(await readLibrary(context), roomId));
     if (failure && !status.complete) throw failure.error;
     return status.ready;
   }
@@ -144,8 +143,8 @@ export class LibrarySync {
     return snapshot;
   }
 
-  #select(context: ConnectionContext, roomId: string, rooms: readonly { id: string }[] | undefined): void {
-    const exists = !rooms || rooms.some(({ id }) => id === roomId);
+  #select(context: ConnectionContext, library: MergedLibrary | null, roomId: string): void {
+    const exists = !library || findIn(library, roomId) !== undefined;
     if (!roomId || !exists || roomId === context.roomId) return;
     if (context.roomId) this.#openRooms.lock(context, context.roomId);
     context.roomId = roomId;

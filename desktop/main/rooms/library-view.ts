@@ -90,8 +90,11 @@ export function assetVisibility(context: ConnectionContext, library: MergedLibra
 
 export function assertAssetVisible(context: ConnectionContext, library: MergedLibrary, assetId: string): void {
   if (assetVisibility(context, library)(assetId)) return;
-  throw new Error('Nhập mật khẩu để mở phòng chứa âm thanh này.');
+  throw new Error(HIDDEN_ASSET);
 }
+
+export const HIDDEN_ASSET = 'Nhập mật khẩu để mở phòng chứa âm thanh này.';
+export const MISSING_IMPORT = 'Bản âm thanh cục bộ bị thiếu hoặc hỏng. Hãy nhập lại tệp gốc.';
 
 /** The merged library; null before the first sync. */
 export async function readLibrary(context: ConnectionContext): Promise<MergedLibrary | null> {
@@ -99,9 +102,12 @@ export async function readLibrary(context: ConnectionContext): Promise<MergedLib
   return state && mergeLibrary(context, state);
 }
 
+export function findIn(library: MergedLibrary | null, roomId: string): ShownRoom | undefined {
+  return library?.rooms.find(({ id }) => id === roomId);
+}
+
 export async function findRoom(context: ConnectionContext, id: unknown): Promise<ShownRoom> {
-  const roomId = validId(id);
-  const room = (await readLibrary(context))?.rooms.find((candidate) => candidate.id === roomId);
+  const room = findIn(await readLibrary(context), validId(id));
   if (!room) throw new Error('Không tìm thấy phòng đã lưu.');
   return room;
 }

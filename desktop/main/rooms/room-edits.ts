@@ -12,20 +12,24 @@ import {
   assertSelectedRoomOpen,
   assetDigest,
   assetVisibility,
+  findIn,
+  HIDDEN_ASSET,
   isImported,
   type MergedLibrary,
+  MISSING_IMPORT,
   mergeLibrary,
-  readLibrary,
 } from './library-view.ts';
 
 const METHODS = ['GET', 'POST', 'PATCH', 'DELETE'];
 /** What the main window may ask of the server itself. Opening rooms has operations of its own. */
 const WINDOW_ROUTE = /^\/api\/(state|rooms(\/[\w-]{1,100})?|assets(\/[\w-]{1,100}(\/content)?)?(\?[^#]*)?)$/;
 
-export function validateApi(method: unknown, route: unknown): asserts route is string {
-  const isAllowed =
-    METHODS.includes(String(method)) && typeof route === 'string' && route.length <= 4096 && WINDOW_ROUTE.test(route);
-  if (!isAllowed) throw new Error('Yêu cầu không hợp lệ.');
+function readRequest(method: unknown, route: unknown): { method: string; route: string } {
+  if (typeof method !== 'string' || !METHODS.includes(method)) throw new Error('Phương thức không hợp lệ.');
+  if (typeof route !== 'string' || route.length > 4096 || !WINDOW_ROUTE.test(route)) {
+    throw new Error('Yêu cầu không hợp lệ.');
+  }
+  return { method, route };
 }
 
 /** The main window's changes. Those of a room stay on this PC until they are shared; all others go to the server. */
@@ -39,9 +43,8 @@ export class RoomEdits {
   }
 
   /** The bridge's `api`. */
-  async request(method: unknown, route: unknown, body: unknown): Promise<unknown> {
-    if (typeof method !== 'string' || !METHODS.includes(method)) throw new Error('Phương thức không hợp lệ.');
-    validateApi(method, route);
+  async request(wantedMethod: unknown, wantedRoute: unknown, body: unknown): Promise<unknown> {
+    const { method, route } = readRequest(wantedMethod, wantedRoute);
     const context = this.#connections.current;
     const roomId = /^\/api\/rooms\/([\w-]+)$/.exec(route)?.[1];
     if (method === 'PATCH' && roomId) return this.saveLocalRoom(context, roomId, body);
@@ -62,7 +65,7 @@ export class RoomEdits {
       const state = await context.library.readState();
       if (!state) throw new Error('Chưa có bản cấu hình phòng trên PC.');
       const library = await mergeLibrary(context, state);
-      const room = library.rooms.find((candidate) => candidate.id === roomId);
+      const room = findIn(library, roomId);
       assertRoomOpen(context, room);
 
       const isVisible = assetVisibility(context, library);
@@ -74,13 +77,11 @@ export class RoomEdits {
       const edited: OverlayRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
       edited.localAssetMetadata = await this.#keepAudio(context, library, edited);
 
+      // It may have been locked while its sounds were fetched.
       this.#connections.assertCurrent(context);
-      const now = await readLibrary(context);
-      assertRoomOpen(
-        context,
-        now?.rooms.find((candidate) => candidate.id === roomId),
-      );
-      if (now) assertAllVisible(context, now, edited);
+      const now = await mergeLibrary(context, (await context.library.readState()) ?? state);
+      assertRoomOpen(context, findIn(now, roomId));
+      if (!roomAssetIds(edited).every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
       await context.imports.saveRoom(edited);
       await this.#sync.notify(context);
       const { localAssetMetadata: _, ...shown } = edited;
@@ -98,12 +99,4 @@ export class RoomEdits {
     await context.library.cacheAssets(fromServer);
     return fromServer;
   }
-}
-
-export const MISSING_IMPORT = 'Bản âm thanh cục bộ bị thiếu hoặc hỏng. Hãy nhập lại tệp gốc.';
-
-/** A room may have been locked while its sounds were fetched. */
-function assertAllVisible(context: ConnectionContext, library: MergedLibrary, room: OverlayRoom): void {
-  if (roomAssetIds(room).every(assetVisibility(context, library))) return;
-  throw new Error('Nhập mật khẩu để mở phòng chứa âm thanh này.');
 }
