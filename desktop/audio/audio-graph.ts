@@ -1,6 +1,6 @@
 import type { OutputMeter } from './output-protector.ts';
 import { createOutputProtector, type ProtectorNode } from './output-route.ts';
-import { nextMoment, ScheduledGain } from './scheduled-gain.ts';
+import { ScheduledGain } from './scheduled-gain.ts';
 
 export type LatencyHint = AudioContextLatencyCategory | number;
 export type Protection = 'loading' | 'ready' | 'error';
@@ -87,18 +87,18 @@ export class AudioGraph {
   }
 
   setVolumes({ effects, music }: { effects: number; music: number }): void {
-    this.#smooth(this.#effects, effects);
-    this.#smooth(this.#music, music);
+    this.#effects.rampTo(effects, SMOOTHING_SEC);
+    this.#music.rampTo(music, SMOOTHING_SEC);
   }
 
   setDucking({ effects, music }: { effects: number; music: number }): void {
-    this.#smooth(this.#effectsDuck, effects);
-    this.#smooth(this.#musicDuck, music);
+    this.#effectsDuck.rampTo(effects, SMOOTHING_SEC);
+    this.#musicDuck.rampTo(music, SMOOTHING_SEC);
   }
 
   /** After the limiter, so that its meter goes on. */
   setMuted(muted: boolean): void {
-    this.#output.rampTo(muted ? 0 : 1, nextMoment(this.context), MUTE_SEC);
+    this.#output.rampTo(muted ? 0 : 1, MUTE_SEC);
   }
 
   /** '' and "default" mean the system's own choice. */
@@ -124,10 +124,6 @@ export class AudioGraph {
 
   get #passesSound(): boolean {
     return this.protection === 'ready' && !this.#closed;
-  }
-
-  #smooth(gain: ScheduledGain, value: number): void {
-    gain.rampTo(value, nextMoment(this.context), SMOOTHING_SEC);
   }
 
   async #protect(): Promise<void> {

@@ -1,8 +1,12 @@
+import { fileDuration } from './file-duration.ts';
+
 export type LoadAsset = (assetId: string) => Promise<ArrayBuffer | ArrayBufferView<ArrayBuffer>>;
 
 const MAX_CACHE_ITEMS = 24;
 const MAX_CACHE_BYTES = 256 * 1024 * 1024;
 const BYTES_PER_SAMPLE = 4;
+/** Less than this holds nothing that long, and short sounds are not to wait for a second look at them. */
+const MIN_LONG_FILE_BYTES = 1024 * 1024;
 
 const CLOSED = 'Bộ phát đã đóng.';
 const TOO_LONG = 'Tệp quá dài để giải mã: tối đa 256 MiB dữ liệu PCM mỗi tệp.';
@@ -47,7 +51,9 @@ export class DecodeCache {
     const data = await this.#loadAsset(assetId);
     if (this.#closed) throw new Error(CLOSED);
     const bytes = ownBytes(data);
-    const buffer = await decode(this.#context(), bytes);
+    const context = this.#context();
+    if (await isTooLong(bytes, context.sampleRate)) throw new Error(TOO_LONG);
+    const buffer = await decode(context, bytes);
     if (this.#closed) throw new Error(CLOSED);
     if (pcmBytes(buffer) > MAX_CACHE_BYTES) throw new Error(TOO_LONG);
     this.#makeRoom(pcmBytes(buffer));
@@ -69,6 +75,22 @@ export class DecodeCache {
 
 function pcmBytes({ length, numberOfChannels }: AudioBuffer): number {
   return length * numberOfChannels * BYTES_PER_SAMPLE;
+}
+
+/**
+ * Whether the file would go beyond the limit even as mono. Told before decoding, which could use up the page's memory and
+ * end all sound; what the file doesn't tell is checked after.
+ */
+async function isTooLong(bytes: Uint8Array<ArrayBuffer>, sampleRate: number): Promise<boolean> {
+  if (bytes.length < MIN_LONG_FILE_BYTES) return false;
+  const limitSec = MAX_CACHE_BYTES / BYTES_PER_SAMPLE / sampleRate;
+  const file = new Blob([bytes]);
+  const duration = await fileDuration(file);
+  if (!Number.isFinite(duration) || duration <= limitSec) return false;
+  // It may be a guess from a silent opening of few bits, which makes a song look like an hour: its second half tells. Of
+  // formats that state their duration, half a file can't be read.
+  const half = await fileDuration(file.slice(file.size / 2));
+  return !(half <= limitSec / 2);
 }
 
 /** A copy, because the decoder takes its input away from whoever else holds it. */

@@ -1,5 +1,7 @@
 import { AudioEngine } from './audio-engine.ts';
 
+export { AudioEngine } from './audio-engine.ts';
+
 const SAMPLE_RATE = 48_000;
 const TICK_SEC = 0.025;
 
