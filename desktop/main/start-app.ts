@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { errorText, setLocale, tr } from '../../common/i18n.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
 import { startServer } from '../../server/start-server.ts';
-import type { Platform, Shell, StartOptions, Value } from '../shell/shell.ts';
+import type { Platform, Shell, StartOptions } from '../shell/shell.ts';
 import { ConnectionContext } from './connection/connection-context.ts';
 import { type ConnectionConfig, ConnectionFile, isLocal } from './connection/connection-file.ts';
 import { Connections } from './connection/connections.ts';
@@ -139,8 +139,7 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
       shell,
       connections,
       language,
-      // The contract of common/live.ts holds plain records only.
-      send: (event) => mainWindow.send('live', event as object as Value),
+      send: (event) => mainWindow.send('live', event),
       saveFile: (options, bytes) => window.saveFile(options, bytes),
     }),
   );

@@ -17,15 +17,14 @@ export class MainWindow {
     this.#window = window;
   }
 
-  /** False while there is no window to tell. */
-  send(event: string, value: Value): boolean {
-    this.window?.send(event, value);
+  /** Tells the page an event of its bridge, which holds plain records only; false while there is no window to tell. */
+  send(event: string, value: object | string): boolean {
+    this.window?.send(event, value as Value);
     return this.window !== null;
   }
 
   sendState(state: StateSnapshot): boolean {
-    // The contract of common/bridge.ts holds plain records only.
-    return this.send('state', this.#states.write(state) as object as Value);
+    return this.send('state', this.#states.write(state));
   }
 
   /** A state that the page asked for; `held` names the rooms that it has. */
