@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { CellReference } from '../../../common/sticker-board.ts';
 import type { TimelineEntry } from '../ledger/session-boards.ts';
-import { stickerCells, stickerScores } from './sticker-board.ts';
+import { StickerScores, stickerCells } from './sticker-board.ts';
 
 /** "a1 . 2" stands for Dancer a1, an empty cell and gift 2. */
 const cells = (text: string) =>
@@ -45,10 +45,15 @@ test('a sticker shows what its Dancer received lately, without the gifts that or
     event(15, 2, { rule: 'receiver' }),
     event(16, -1, { rule: 'adjust', units: 0 }),
   ];
+  const scores = new StickerScores();
   const score = (scoreDisplay: 'score' | 'count', decaySec: number, until: number) =>
-    stickerScores(events, { scoreDisplay, decaySec }, until * second, 500).get('lan');
+    scores.read(events, { scoreDisplay, decaySec, bigMin: 500 }, until * second).get('lan');
   assert.deepEqual(score('score', 0, 100), { score: 9, lastAt: 16 * second });
   assert.equal(score('score', 10, 26)?.score, 4, 'the first gift is forgotten');
   assert.equal(score('score', 10, 27)?.score, 0);
   assert.equal(score('count', 0, 100)?.score, 7, 'shared gifts are nobody’s own');
+  events.push(event(17, 4));
+  assert.equal(score('count', 0, 100)?.score, 11);
+  events.splice(1, 0, event(1, 1));
+  assert.equal(score('count', 0, 100)?.score, 12, 'a late event takes its place');
 });

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { CellReference, StickerSettings } from '../../../common/sticker-board.ts';
 import { tidy } from '../ledger/boards.ts';
 import type { TimelineEntry } from '../ledger/session-boards.ts';
@@ -55,37 +56,53 @@ function withoutEnd(cells: readonly CellReference[]): CellReference[] {
   return cells.slice(0, cells.findLastIndex(Boolean) + 1);
 }
 
-export interface StickerScore {
+interface StickerScore {
   score: number;
   /** When she last received something. */
   lastAt: number;
 }
 
-/**
- * The score on each Dancer's sticker at a moment, from the events of the round in time order. Gifts from `bigMin` diamonds
- * a piece stay out of it: they order a performance, whoever they count for.
- */
-export function stickerScores(
-  events: readonly TimelineEntry[],
-  { scoreDisplay, decaySec }: Pick<StickerSettings, 'scoreDisplay' | 'decaySec'>,
-  until: number,
-  bigMin: number,
-): Map<string, StickerScore> {
-  const decayMs = decaySec > 0 ? decaySec * 1000 : Number.POSITIVE_INFINITY;
-  const scores = new Map<string, StickerScore>();
-  for (const { at, dancerId, rule, each = 0, units, points } of events) {
-    if (rule !== 'adjust' && each >= bigMin) continue;
+interface ScoreRules extends Pick<StickerSettings, 'scoreDisplay' | 'decaySec'> {
+  /** Gifts from so many diamonds a piece stay out: they order a performance, whoever they count for. */
+  bigMin: number;
+}
+
+/** The scores on the stickers of one board. A long live has tens of thousands of events: each call reads the new ones. */
+export class StickerScores {
+  #rules: ScoreRules | null = null;
+  #counted = 0;
+  #last: TimelineEntry | undefined;
+  #dancers = new Map<string, StickerScore>();
+
+  /** Dancer id → her score at a moment, from all the board's events in time order. */
+  read(events: readonly TimelineEntry[], rules: ScoreRules, until: number): Map<string, StickerScore> {
+    // Whatever came in between, or was credited anew, has moved or replaced the last event.
+    if (!isDeepStrictEqual(rules, this.#rules) || events[this.#counted - 1] !== this.#last) {
+      this.#rules = rules;
+      this.#counted = 0;
+      this.#dancers = new Map();
+    }
+    const { decaySec } = rules;
+    const decayMs = decaySec > 0 ? decaySec * 1000 : Number.POSITIVE_INFINITY;
+    for (; this.#counted < events.length; this.#counted++) {
+      this.#last = events[this.#counted];
+      if (this.#last) this.#count(this.#last, rules, decayMs);
+    }
+    return new Map(
+      [...this.#dancers].map(([dancerId, { score, lastAt }]) => [
+        dancerId,
+        { score: until - lastAt > decayMs ? 0 : tidy(score), lastAt },
+      ]),
+    );
+  }
+
+  #count(event: TimelineEntry, { scoreDisplay, bigMin }: ScoreRules, decayMs: number): void {
+    const { at, dancerId, rule, each = 0, units, points } = event;
+    if (rule !== 'adjust' && each >= bigMin) return;
     const isOwnGift = rule === 'gift-map' || rule === 'receiver';
     const gained = scoreDisplay === 'score' ? points : isOwnGift ? units : 0;
-    const dancer = scores.get(dancerId);
-    if (!dancer) scores.set(dancerId, { score: gained, lastAt: at });
-    else {
-      dancer.score = at - dancer.lastAt > decayMs ? gained : dancer.score + gained;
-      dancer.lastAt = at;
-    }
+    const dancer = this.#dancers.get(dancerId) ?? { score: 0, lastAt: at };
+    const kept = at - dancer.lastAt > decayMs ? 0 : dancer.score;
+    this.#dancers.set(dancerId, { score: kept + gained, lastAt: at });
   }
-  for (const dancer of scores.values()) {
-    dancer.score = until - dancer.lastAt > decayMs ? 0 : tidy(dancer.score);
-  }
-  return scores;
 }

@@ -21,7 +21,7 @@ import type { LiveCore } from './live-core.ts';
 import type { RoomConfigs } from './room-configs.ts';
 import { currentSession } from './room-sessions.ts';
 import { toRoundView } from './rounds.ts';
-import { stickerCells, stickerScores } from './sticker-board.ts';
+import { StickerScores, stickerCells } from './sticker-board.ts';
 
 interface WidgetParts {
   rooms: RoomConfigs;
@@ -35,6 +35,8 @@ interface WidgetParts {
 export class Widgets {
   readonly #core: LiveCore;
   readonly #parts: WidgetParts;
+  /** By session. */
+  readonly #stickerScores = new Map<string, StickerScores>();
 
   constructor(core: LiveCore, parts: WidgetParts) {
     this.#core = core;
@@ -133,10 +135,9 @@ export class Widgets {
   }
 
   #stickerTiles(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): StickerTile[] {
-    const { roster, sticker, teams, giftDancers, giftMusic } = config;
+    const { roster, sticker, teams, giftDancers } = config;
     const { giftTypes, icons } = this.#parts;
-    const events = session ? this.#core.ledger.timeline(session.id, { roundId: round?.id }) : [];
-    const scores = stickerScores(events, sticker, this.#scoredUntil(round), giftMusic.bigMin);
+    const scores = this.#scores(config, session, round);
     const ownGifts = Object.entries(giftDancers);
     return roster.map(({ id, name, color }) => {
       const giftId = ownGifts.find(([, dancerId]) => dancerId === id)?.[0] ?? null;
@@ -154,6 +155,15 @@ export class Widgets {
         ...(teams.enabled && { teamId: ownValue(teams.assign, id) ?? null }),
       };
     });
+  }
+
+  #scores({ sticker, giftMusic }: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null) {
+    if (!session) return new Map();
+    const board = this.#stickerScores.get(session.id) ?? new StickerScores();
+    this.#stickerScores.set(session.id, board);
+    const { scoreDisplay, decaySec } = sticker;
+    const events = this.#core.ledger.timeline(session.id, { roundId: round?.id });
+    return board.read(events, { scoreDisplay, decaySec, bigMin: giftMusic.bigMin }, this.#scoredUntil(round));
   }
 
   /** The moment at which the scores of a round are taken. */
