@@ -5,41 +5,27 @@ export { AudioEngine } from './audio-engine.ts';
 const SAMPLE_RATE = 48_000;
 const TICK_SEC = 0.025;
 
-/** An audio file of 32-bit samples, one list a channel. */
-export function wave(channels: readonly Float32Array[], sampleRate = SAMPLE_RATE): Uint8Array<ArrayBuffer> {
-  const frames = channels[0]?.length ?? 0;
-  const dataBytes = frames * channels.length * 4;
-  const view = new DataView(new ArrayBuffer(44 + dataBytes));
+/** A mono audio file of 32-bit samples that follow `level`, given the time in seconds. */
+export function tone(seconds: number, level: (sec: number) => number): Uint8Array<ArrayBuffer> {
+  const frames = Math.round(seconds * SAMPLE_RATE);
+  const view = new DataView(new ArrayBuffer(44 + frames * 4));
   const text = (offset: number, value: string) => {
     for (let i = 0; i < value.length; i++) view.setUint8(offset + i, value.charCodeAt(i));
   };
   text(0, 'RIFF');
-  view.setUint32(4, 36 + dataBytes, true);
+  view.setUint32(4, 36 + frames * 4, true);
   text(8, 'WAVEfmt ');
   view.setUint32(16, 16, true);
   view.setUint16(20, 3, true); // floating point
-  view.setUint16(22, channels.length, true);
-  view.setUint32(24, sampleRate, true);
-  view.setUint32(28, sampleRate * channels.length * 4, true);
-  view.setUint16(32, channels.length * 4, true);
+  view.setUint16(22, 1, true);
+  view.setUint32(24, SAMPLE_RATE, true);
+  view.setUint32(28, SAMPLE_RATE * 4, true);
+  view.setUint16(32, 4, true);
   view.setUint16(34, 32, true);
   text(36, 'data');
-  view.setUint32(40, dataBytes, true);
-  for (let frame = 0; frame < frames; frame++) {
-    channels.forEach((samples, channel) => {
-      view.setFloat32(44 + (frame * channels.length + channel) * 4, samples[frame] ?? 0, true);
-    });
-  }
+  view.setUint32(40, frames * 4, true);
+  for (let i = 0; i < frames; i++) view.setFloat32(44 + i * 4, level(i / SAMPLE_RATE), true);
   return new Uint8Array(view.buffer);
-}
-
-/** A file of `seconds` whose samples follow `level`, given the time in seconds. */
-export function tone(
-  seconds: number,
-  level: (sec: number) => number,
-  sampleRate = SAMPLE_RATE,
-): Uint8Array<ArrayBuffer> {
-  return wave([Float32Array.from({ length: seconds * sampleRate }, (_, i) => level(i / sampleRate))], sampleRate);
 }
 
 /** A context whose time moves only when the test says so, and whose output is kept to the last sample. */
@@ -84,6 +70,8 @@ export class VirtualStudio {
   readonly engine: AudioEngine;
   /** The engine's events but for `status`, in order, as "name detail". */
   readonly heard: string[] = [];
+  /** The files that the engine asked for. */
+  readonly loaded: string[] = [];
   readonly #context: VirtualContext;
   readonly #ticks: (() => void)[] = [];
   #recording: Promise<AudioBuffer> | undefined;
@@ -100,7 +88,11 @@ export class VirtualStudio {
       setInterval: (tick: () => void) => this.#ticks.push(tick),
     });
     performance.now = () => context.currentTime * 1000;
-    this.engine = new AudioEngine({ protectorUrl, loadAsset: async (assetId) => files[assetId] ?? fail(assetId) });
+    const loadAsset = async (assetId: string) => {
+      this.loaded.push(assetId);
+      return files[assetId] ?? fail(assetId);
+    };
+    this.engine = new AudioEngine({ protectorUrl, loadAsset });
     this.engine.on('error', (message) => this.heard.push(`error ${message}`));
     this.engine.on('effectended', ({ assetId }) => this.heard.push(`effectended ${assetId}`));
     this.engine.on('musicended', () => this.heard.push('musicended'));
