@@ -40,6 +40,7 @@ export function dialog(title: string, className = ''): Dialog {
 }
 
 export interface FormDialog extends Dialog {
+  submit: HTMLButtonElement;
   /**
    * Runs a job of the dialog. Meanwhile nothing in it can be pressed or changed, and only the window itself closes it. A
    * failure is told by `tell`, unless given as the form's own.
@@ -83,7 +84,7 @@ export function formDialog(title: string, submitText: string, act: Act, save: ()
       submit.ariaBusy = null;
     });
   });
-  return { ...frame, run };
+  return { ...frame, submit, run };
 }
 
 /** The place in a dialog that tells the failure of what was done last. */

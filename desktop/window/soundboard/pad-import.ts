@@ -5,7 +5,7 @@ import type { Desk } from '../desk.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { fillGiftSlots } from '../model/gift-board-model.ts';
 import { fillSlots } from '../model/pad-layout.ts';
-import { failedFiles } from '../state/import-audio.ts';
+import { failedFiles, tellImport } from '../state/import-audio.ts';
 
 const BOARD_TEXTS = {
   question: 'Thay âm “{0}” ở ô này?',
@@ -51,7 +51,7 @@ export async function importPads(
   const replaced = isDock && !held?.assetId ? undefined : held;
   if (replaced) {
     const question = tr(texts.question, [replaced.label]);
-    if (!(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Tiếp tục')))) return;
+    if (!(await confirmDialog(tr('Thay âm'), question, tr('Thay âm')))) return;
   }
 
   let placed = 0;
@@ -69,6 +69,5 @@ export async function importPads(
 
   const left = assets.length - placed;
   const notice = tr(texts.done, [placed, left > 0 ? tr(texts.left, [left]) : '', failedFiles(imported)]);
-  if (imported.errors.length > 0) desk.warn(notice);
-  else desk.toast(notice);
+  tellImport(desk, imported, notice);
 }

@@ -1,7 +1,7 @@
 import type { ImportResult, Studio } from '../../../common/bridge.ts';
 import { errorText, tr } from '../../../common/i18n.ts';
 import type { AssetCategory } from '../../../common/library.ts';
-import type { Warn } from '../kit/notices.ts';
+import type { Toast, Warn } from '../kit/notices.ts';
 import type { WindowState } from './window-state.ts';
 
 /**
@@ -40,4 +40,14 @@ export function createImporter({
 export function failedFiles({ errors }: ImportResult): string {
   if (errors.length === 0) return '';
   return tr(' Không nhập được: {0}', [errors.map(({ name, error }) => `${name} (${errorText(error)})`).join('; ')]);
+}
+
+/** Tells what became of an import; in red when some of its files failed. */
+export function tellImport(
+  { toast, warn }: { toast: Toast; warn: Warn },
+  { errors }: ImportResult,
+  text: string,
+): void {
+  if (errors.length > 0) warn(text);
+  else toast(text);
 }
