@@ -1,10 +1,8 @@
+import type { GameFormat } from './game-settings.ts';
+
 /** How a background widget leaves the picture: it fades, shrinks into the top left corner, or slides out. */
 export const HIDE_STYLES = ['fade', 'corner', 'right', 'left', 'down'] as const;
 export type HideStyle = (typeof HIDE_STYLES)[number];
-
-/** The game formats that may run in a room, in the order in which they are looked for. */
-export const GAME_FORMATS = ['duel', 'solo', 'multipk', 'tudo', 'giai'] as const;
-export type GameFormat = (typeof GAME_FORMATS)[number];
 
 /** The widgets of the background. The widget of a running format and the tools of the extras never hide. */
 export const BACKGROUND_WIDGETS = ['sticker', 'rank', 'scores', 'special', 'tap', 'viewers', 'profile'] as const;

@@ -1,5 +1,9 @@
 // The settings of the game formats, as a room's live configuration holds them. Dancers are named by their ids.
 
+/** The game formats that may run in a room, in the order in which they are looked for. */
+export const GAME_FORMATS = ['duel', 'solo', 'multipk', 'tudo', 'giai'] as const;
+export type GameFormat = (typeof GAME_FORMATS)[number];
+
 export interface DuelSettings {
   /** The line-up: the first two open the match, the others wait in this order. */
   order: string[];

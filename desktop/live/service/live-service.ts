@@ -6,7 +6,7 @@ import type { LiveSnapshot } from '../../../common/live.ts';
 import { GiftLedger } from '../ledger/gift-ledger.ts';
 import { EulerGiftSource } from '../sources/euler-source.ts';
 import type { FetchJson } from '../sources/gift-catalog.ts';
-import type { Timers } from '../timers.ts';
+import { systemTimers, type Timers } from '../timers.ts';
 import { AVATAR_KINDS, Avatars } from './avatars.ts';
 import { Capture, type CaptureOptions, type Protect } from './capture.ts';
 import { LiveConfigFile } from './config-file.ts';
@@ -34,11 +34,7 @@ export interface LiveServiceOptions {
 }
 
 /** None of the service's waits keeps the process alive. */
-const quietTimers: Timers = {
-  now: Date.now,
-  setTimer: (run, delayMs) => setTimeout(run, delayMs).unref(),
-  clearTimer: clearTimeout,
-};
+const quietTimers: Timers = { ...systemTimers, setTimer: (run, delayMs) => setTimeout(run, delayMs).unref() };
 
 /**
  * Everything live on this PC: the capture of one room's gifts, the rounds, the rooms' live settings, and what the panel

@@ -1,4 +1,4 @@
-import { GAME_FORMATS, type GameFormat } from '../../../common/auto-hide.ts';
+import { GAME_FORMATS, type GameFormat } from '../../../common/game-settings.ts';
 import type { OutsideRoundView } from '../../../common/live.ts';
 import type { RoundView } from '../../../common/overlay-state.ts';
 import type { LedgerRound, LedgerSession } from '../ledger/sessions.ts';
@@ -93,10 +93,10 @@ export class Rounds {
     actor: 'mc' | 'hen-gio' | 'muc-tieu',
     at = this.#core.timers.now(),
   ): void {
-    this.clearRoundTimer(sessionId);
     const endedAt = Math.min(at, deadlineOf(round) ?? Number.MAX_SAFE_INTEGER);
     // The clock of the PC may have been set back since the start.
     this.#core.ledger.endRound(round.id, { actor, at: Math.max(endedAt, round.startedAt) });
+    this.clearRoundTimer(sessionId);
     this.#afterRoundEnd(sessionId, round.id);
   }
 

@@ -11,7 +11,7 @@ import type {
 import type { GameplayGift } from '../../../common/sticker-board.ts';
 import { tidy } from '../ledger/boards.ts';
 import { ownValue } from '../ledger/rules.ts';
-import type { LedgerRound, LedgerSession } from '../ledger/sessions.ts';
+import { ALWAYS, type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
 import type { Avatars } from './avatars.ts';
 import type { Capture } from './capture.ts';
 import { extrasView } from './extras-view.ts';
@@ -36,7 +36,7 @@ export class Widgets {
   readonly #core: LiveCore;
   readonly #parts: WidgetParts;
   /** By session. */
-  readonly #stickerScores = new Map<string, StickerScores>();
+  readonly #scores = new Map<string, StickerScores>();
 
   constructor(core: LiveCore, parts: WidgetParts) {
     this.#core = core;
@@ -137,11 +137,11 @@ export class Widgets {
   #stickerTiles(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): StickerTile[] {
     const { roster, sticker, teams, giftDancers } = config;
     const { giftTypes, icons } = this.#parts;
-    const scores = this.#scores(config, session, round);
+    const scores = session && this.#stickerScores(config, session, round);
     const ownGifts = Object.entries(giftDancers);
     return roster.map(({ id, name, color }) => {
       const giftId = ownGifts.find(([, dancerId]) => dancerId === id)?.[0] ?? null;
-      const { score = 0, lastAt = null } = scores.get(id) ?? {};
+      const { score = 0, lastAt = null } = scores?.get(id) ?? {};
       return {
         id,
         name,
@@ -157,20 +157,14 @@ export class Widgets {
     });
   }
 
-  #scores({ sticker, giftMusic }: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null) {
-    if (!session) return new Map();
-    const board = this.#stickerScores.get(session.id) ?? new StickerScores();
-    this.#stickerScores.set(session.id, board);
-    const { scoreDisplay, decaySec } = sticker;
+  #stickerScores({ sticker, giftMusic }: RoomLiveConfig, session: LedgerSession, round: LedgerRound | null) {
+    const scores = this.#scores.get(session.id) ?? new StickerScores();
+    this.#scores.set(session.id, scores);
     const events = this.#core.ledger.timeline(session.id, { roundId: round?.id });
-    return board.read(events, { scoreDisplay, decaySec, bigMin: giftMusic.bigMin }, this.#scoredUntil(round));
-  }
-
-  /** The moment at which the scores of a round are taken. */
-  #scoredUntil(round: LedgerRound | null): number {
-    const now = this.#core.timers.now();
-    const { endedAt, endsAt } = round ? toRoundView(round) : { endedAt: null, endsAt: null };
-    return endedAt ?? Math.min(now, endsAt ?? now);
+    const { scoreDisplay, decaySec } = sticker;
+    const [, until] = round ? roundPeriod(round) : ALWAYS;
+    const at = round?.endedAt ?? Math.min(until, this.#core.timers.now());
+    return scores.read(events, { scoreDisplay, decaySec, bigMin: giftMusic.bigMin }, at);
   }
 }
 

@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict';
+import { type TestContext, test } from 'node:test';
+import { openLive } from '../../live/service/test-service.ts';
+import { liveOperations } from './live-operations.ts';
+
+function serve(t: TestContext) {
+  const { live } = openLive(t);
+  const saved: { defaultPath: string; bytes: Uint8Array }[] = [];
+  const operations = liveOperations({
+    live,
+    widgetPages: null,
+    async liveTarget(roomId) {
+      if (roomId === 'khoa') throw new Error('Phòng đang khóa.');
+      return String(roomId);
+    },
+    libraryMode: () => 'local',
+    language: 'vi',
+    async saveFile({ defaultPath }, bytes) {
+      saved.push({ defaultPath, bytes });
+      return defaultPath;
+    },
+    documentsDir: '/docs',
+  });
+  return { live, operations, saved };
+}
+
+test('an operation works only on an open room, with arguments that make sense', async (t) => {
+  const { operations } = serve(t);
+  await assert.rejects(operations.setRoom('khoa', { la: 1 }), /Cấu hình thu quà không hợp lệ/);
+  await assert.rejects(operations.setRoom('khoa', { roomName: 'A' }), /Phòng đang khóa/);
+  await assert.rejects(operations.snapshot('khoa'), /Phòng đang khóa/);
+  await assert.rejects(operations.snapshot('x'.repeat(77)), /Mã phòng không hợp lệ/);
+  for (const members of [undefined, Array(25).fill(''), ['x'.repeat(81)], [5]]) {
+    await assert.rejects(operations.simulate('phong', 'hoa', members, null), /Danh sách Dancer không hợp lệ/);
+  }
+  assert.equal(await operations.simulate('phong', 'hoa', [], null), 'counted');
+  assert.equal(await operations.continueRound('phong', null).catch(String), 'Error: Chưa có vòng nào để tiếp tục.');
+  const { overlayUrl, widgetSources, libraryMode } = await operations.snapshot('phong');
+  assert.deepEqual([overlayUrl, widgetSources, libraryMode], [null, null, 'local']);
+});
+
+test('a report is saved under the account and the start of its session, for whoever may see the room', async (t) => {
+  const { live, operations, saved } = serve(t);
+  const open = (teamId: string) => live.ledger.openSession({ teamId, tiktokAccount: 'studio', actor: 'test', at: 0 });
+  await assert.rejects(operations.exportExcel('../x'), /Phiên không hợp lệ/);
+  await assert.rejects(operations.exportExcel(open('khoa.thu')), /Phòng đang khóa/);
+  const path = await operations.exportExcel(open('phong.thu'));
+  assert.match(path ?? '', /bao-cao-studio-\d{8}-\d{4}\.xlsx$/);
+  assert.equal(saved.length, 1);
+});
