@@ -1,4 +1,5 @@
 import { tr } from '../../common/i18n.ts';
+import { byId } from '../../common/page/by-id.ts';
 import { createLockScreen } from './access/lock-screen.ts';
 import { createLevels } from './deck/levels.ts';
 import { createPlaybackBar } from './deck/playback-bar.ts';
@@ -12,7 +13,6 @@ import { createTitleBar } from './frame/title-bar.ts';
 import { createAutoplaySwitch } from './gifts/autoplay-switch.ts';
 import { createGiftCueDriver } from './gifts/gift-cue-driver.ts';
 import { Shortcuts } from './keys/shortcuts.ts';
-import { byId } from './kit/by-id.ts';
 import type { LivePanel } from './panel/live-panel.ts';
 import { createGiftDock } from './soundboard/gift-dock.ts';
 import { PadEditing } from './soundboard/pad-editing.ts';

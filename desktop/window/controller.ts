@@ -1,4 +1,5 @@
 import type { Studio } from '../../common/bridge.ts';
+import { byId } from '../../common/page/by-id.ts';
 import { AudioEngine } from '../audio/audio-engine.ts';
 import { createAreas } from './areas.ts';
 import type { Area, Desk } from './desk.ts';
@@ -7,7 +8,6 @@ import { Navigation } from './frame/navigation.ts';
 import { createRail } from './frame/rail.ts';
 import { createActions } from './keys/actions.ts';
 import { checkDancerCommands } from './keys/bindings.ts';
-import { byId } from './kit/by-id.ts';
 import { followSliders, followWheel } from './kit/controls.ts';
 import { closeQuestions, isDialogOpen } from './kit/dialog.ts';
 import { swallowStrayFiles } from './kit/drops.ts';

@@ -1,8 +1,8 @@
 import type { Studio } from '../../common/bridge.ts';
 import { setLocale } from '../../common/i18n.ts';
+import { byId } from '../../common/page/by-id.ts';
 import { localizeStatic } from '../../common/page/localize-static.ts';
 import { applyPlaybackMotion } from './deck/playback-motion.ts';
-import { byId } from './kit/by-id.ts';
 import { errorMessage, showNotice } from './kit/notices.ts';
 
 declare const studio: Studio;

@@ -1,6 +1,6 @@
 import { tr } from '../../../common/i18n.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { Area } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';
 

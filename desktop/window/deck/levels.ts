@@ -1,6 +1,6 @@
+import { byId } from '../../../common/page/by-id.ts';
 import type { RoomSettings } from '../../../common/room.ts';
 import type { Area, Desk } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import { setSlider } from '../kit/controls.ts';
 import { createWatch } from '../kit/watch.ts';
 

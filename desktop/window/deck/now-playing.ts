@@ -1,7 +1,7 @@
 import { tr } from '../../../common/i18n.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { Dancer } from '../../../common/room.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
-import { byId } from '../kit/by-id.ts';
 import { initial, paint, setText } from '../kit/elements.ts';
 import { leftText } from '../kit/format.ts';
 import { createWatch } from '../kit/watch.ts';

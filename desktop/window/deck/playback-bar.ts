@@ -1,8 +1,8 @@
 import { tr } from '../../../common/i18n.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { ActionId } from '../../../common/shortcut-settings.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { Area, Desk } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import { setSlider } from '../kit/controls.ts';
 import { setIcon, setName, setText } from '../kit/elements.ts';
 import { formatTime } from '../kit/format.ts';

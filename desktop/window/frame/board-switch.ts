@@ -1,5 +1,5 @@
+import { byId } from '../../../common/page/by-id.ts';
 import type { Area } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import { setChosen } from '../kit/controls.ts';
 
 type BoardMode = 'dancers' | 'legacy';

@@ -1,4 +1,4 @@
-import { byId } from '../kit/by-id.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { LivePanel } from '../panel/live-panel.ts';
 
 export type PanelName = 'pads' | 'library' | 'music' | 'live' | 'settings';

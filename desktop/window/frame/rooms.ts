@@ -1,8 +1,8 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { tr } from '../../../common/i18n.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { Room } from '../../../common/room.ts';
 import type { Area, Desk } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { badge, btn, el } from '../kit/elements.ts';
 

@@ -1,6 +1,6 @@
 import { tr } from '../../../common/i18n.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { Area } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import type { Toast } from '../kit/notices.ts';
 import { AUTOPLAY_KEY, type LivePanel } from '../panel/live-panel.ts';
 

@@ -1,10 +1,10 @@
 import type { Binding } from '../../../common/bridge.ts';
 import { DancerChord } from '../../../common/dancer-chord.ts';
 import { isChord } from '../../../common/dancers.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { Room } from '../../../common/room.ts';
 import { eventShortcut } from '../../../common/shortcut-settings.ts';
 import type { Area, Desk } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import { isDialogOpen } from '../kit/dialog.ts';
 import { createWatch } from '../kit/watch.ts';
 import { type RoomBindings, roomBindings } from './bindings.ts';

@@ -1,8 +1,8 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
+import { byId } from '../../../common/page/by-id.ts';
 import type { Category, Room } from '../../../common/room.ts';
 import type { Transport } from '../deck/transport.ts';
 import type { Area, Desk } from '../desk.ts';
-import { byId } from '../kit/by-id.ts';
 import type { Dialog } from '../kit/dialog.ts';
 import { createWatch } from '../kit/watch.ts';
 import { movePad } from '../model/pad-layout.ts';
