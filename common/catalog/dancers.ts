@@ -138,7 +138,6 @@ export const dancers: readonly Entry[] = [
     '头像无效，请选择 PNG、JPEG 或 WebP。',
   ],
   // A track's menu
-  ['Thay âm', 'Replace audio', '替换音频'],
   ['Thay âm từ tệp trên PC…', 'Replace audio from a PC file…', '用电脑文件替换音频…'],
   ['Chỉnh phím tắt…', 'Edit shortcut…', '编辑快捷键…'],
   ['Chỉnh tên, màu…', 'Edit name and color…', '编辑名称和颜色…'],
