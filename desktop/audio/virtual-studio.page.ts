@@ -6,8 +6,12 @@ const SAMPLE_RATE = 48_000;
 const TICK_SEC = 0.025;
 
 /** A mono audio file of 32-bit samples that follow `level`, given the time in seconds. */
-export function tone(seconds: number, level: (sec: number) => number): Uint8Array<ArrayBuffer> {
-  const frames = Math.round(seconds * SAMPLE_RATE);
+export function tone(
+  seconds: number,
+  level: (sec: number) => number,
+  sampleRate = SAMPLE_RATE,
+): Uint8Array<ArrayBuffer> {
+  const frames = Math.round(seconds * sampleRate);
   const view = new DataView(new ArrayBuffer(44 + frames * 4));
   const text = (offset: number, value: string) => {
     for (let i = 0; i < value.length; i++) view.setUint8(offset + i, value.charCodeAt(i));
@@ -18,13 +22,13 @@ export function tone(seconds: number, level: (sec: number) => number): Uint8Arra
   view.setUint32(16, 16, true);
   view.setUint16(20, 3, true); // floating point
   view.setUint16(22, 1, true);
-  view.setUint32(24, SAMPLE_RATE, true);
-  view.setUint32(28, SAMPLE_RATE * 4, true);
+  view.setUint32(24, sampleRate, true);
+  view.setUint32(28, sampleRate * 4, true);
   view.setUint16(32, 4, true);
   view.setUint16(34, 32, true);
   text(36, 'data');
   view.setUint32(40, frames * 4, true);
-  for (let i = 0; i < frames; i++) view.setFloat32(44 + i * 4, level(i / SAMPLE_RATE), true);
+  for (let i = 0; i < frames; i++) view.setFloat32(44 + i * 4, level(i / sampleRate), true);
   return new Uint8Array(view.buffer);
 }
 
@@ -117,12 +121,12 @@ export class VirtualStudio {
     this.#context.speech.offset.value = level;
   }
 
-  /** Plays to the end; answers every sample that reached the device. */
-  async record(): Promise<Float32Array[]> {
+  /** Plays to the end; answers every sample that reached the left speaker. */
+  async record(): Promise<Float32Array> {
     await this.until(this.#context.length / SAMPLE_RATE - TICK_SEC);
     OfflineAudioContext.prototype.resume.call(this.#context);
     const recording = await this.#recording;
-    return [0, 1].map((channel) => recording!.getChannelData(channel));
+    return recording!.getChannelData(0);
   }
 }
 
