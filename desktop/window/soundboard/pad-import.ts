@@ -51,7 +51,7 @@ export async function importPads(
   const replaced = isDock && !held?.assetId ? undefined : held;
   if (replaced) {
     const question = tr(texts.question, [replaced.label]);
-    if (!(await confirmDialog(tr('Thay âm'), question, tr('Thay âm')))) return;
+    if (!(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Lưu thay đổi')))) return;
   }
 
   let placed = 0;
