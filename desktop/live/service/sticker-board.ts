@@ -80,6 +80,7 @@ export class StickerScores {
     if (!isDeepStrictEqual(rules, this.#rules) || events[this.#counted - 1] !== this.#last) {
       this.#rules = rules;
       this.#counted = 0;
+      this.#last = undefined;
       this.#dancers = new Map();
     }
     const { decaySec } = rules;
