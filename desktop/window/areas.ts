@@ -13,6 +13,8 @@ import { createTitleBar } from './frame/title-bar.ts';
 import { createAutoplaySwitch } from './gifts/autoplay-switch.ts';
 import { createGiftCueDriver } from './gifts/gift-cue-driver.ts';
 import { Shortcuts } from './keys/shortcuts.ts';
+import { createMusicPage } from './music/music-page.ts';
+import { Playlist } from './music/playlist.ts';
 import type { LivePanel } from './panel/live-panel.ts';
 import { createGiftDock } from './soundboard/gift-dock.ts';
 import { PadEditing } from './soundboard/pad-editing.ts';
@@ -45,10 +47,13 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
   const driver = createGiftCueDriver({ engine, state, transport, toast });
   const playPad = createPadPlayer(desk, transport, driver);
 
+  const playlist = new Playlist(desk, { transport, showMusic: () => navigation.showPanel('music') });
+  const openEditor = () => toast(tr('Thao tác chưa được hỗ trợ.'));
+
   const boardSwitch = createBoardSwitch({ storage: localStorage, showPads: () => navigation.showPanel('pads') });
   const editing = new PadEditing(desk, {
     transport,
-    openEditor: () => toast(tr('Thao tác chưa được hỗ trợ.')),
+    openEditor,
     showLibrary: () => navigation.showPanel('library'),
   });
   const soundboard = new Soundboard(desk, { transport, playPad, editing });
@@ -79,7 +84,9 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
     createAutoplaySwitch({ live, storage: localStorage, toast }),
     createLevels(desk),
     transport,
-    createPlaybackBar(desk, { transport, buttons, run }),
+    playlist,
+    createMusicPage(desk, { playlist, openEditor }),
+    createPlaybackBar(desk, { transport, playlist, buttons, run }),
     new Shortcuts(desk, run),
   ];
 }

@@ -6,6 +6,7 @@ import type { Area, Desk } from '../desk.ts';
 import { setSlider } from '../kit/controls.ts';
 import { setIcon, setName, setText } from '../kit/elements.ts';
 import { formatTime } from '../kit/format.ts';
+import type { Playlist } from '../music/playlist.ts';
 import { musicState } from './music-state.ts';
 import { createNowPlaying } from './now-playing.ts';
 import type { Transport } from './transport.ts';
@@ -16,14 +17,23 @@ const STATE_TEXTS = { stopped: 'Sẵn sàng', loading: 'Đang tải', playing: '
 /** The bar along the foot of the window: what plays, where it stands, and the buttons that work on it. */
 export function createPlaybackBar(
   { engine, state, settings, act }: Desk,
-  { transport, buttons, run }: { transport: Transport; buttons: TransportButtons; run: (id: ActionId) => unknown },
+  {
+    transport,
+    playlist,
+    buttons,
+    run,
+  }: {
+    transport: Transport;
+    playlist: Playlist;
+    buttons: TransportButtons;
+    run: (id: ActionId) => unknown;
+  },
 ): Area {
   const progress = byId('music-progress', HTMLInputElement);
-  const loop = byId('music-loop', HTMLInputElement);
   const playButton = byId('music-play');
   const time = byId('music-time');
   const stateText = byId('music-state');
-  const showNowPlaying = createNowPlaying({ state, transport, loops: () => loop.checked });
+  const showNowPlaying = createNowPlaying({ state, transport, loops: () => playlist.loops });
   /** The MC drags the seek bar: it must not jump under the hand. */
   let seeking = false;
 

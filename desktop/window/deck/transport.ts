@@ -14,6 +14,9 @@ export class Transport implements Area {
   /** The last effect that wasn't a Dancer's track, to be played again. */
   lastEffectSelection: EffectSelection | undefined;
 
+  /** What the bar showed before the track editor took it over. */
+  #beforePreview: Pick<Transport, 'target' | 'lastPadId'> | undefined;
+
   chooseEffect(effect: { padId?: string; dancerTrackId?: string; selection?: EffectSelection }): void {
     this.target = 'effects';
     this.lastPadId = effect.padId;
@@ -21,8 +24,27 @@ export class Transport implements Area {
     this.lastEffectSelection = effect.selection;
   }
 
+  /** Whether the track editor tries out a draft, also when that has played to its end. */
+  get previews(): boolean {
+    return this.#beforePreview !== undefined;
+  }
+
+  /** The bar follows a draft that is tried out, which is no pad's and no Dancer's sound. */
+  beginPreview(target: Transport['target']): void {
+    this.#beforePreview ??= { target: this.target, lastPadId: this.lastPadId };
+    this.target = target;
+    this.lastPadId = undefined;
+    this.lastDancerTrackId = undefined;
+  }
+
+  endPreview(): void {
+    Object.assign(this, this.#beforePreview);
+    this.#beforePreview = undefined;
+  }
+
   /** Forgets the effect, not what the bar works on. */
   leave(): void {
+    this.endPreview();
     this.lastPadId = undefined;
     this.lastDancerTrackId = undefined;
     this.lastEffectSelection = undefined;
