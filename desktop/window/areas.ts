@@ -1,6 +1,6 @@
 import { tr } from '../../common/i18n.ts';
-import { byId } from '../../common/page/by-id.ts';
 import { createLockScreen } from './access/lock-screen.ts';
+import { DancerBoard } from './dancers/dancer-board.ts';
 import { createLevels } from './deck/levels.ts';
 import { createPlaybackBar } from './deck/playback-bar.ts';
 import { Transport } from './deck/transport.ts';
@@ -63,7 +63,7 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
     editing,
     reveal: () => boardSwitch.chooseBoard('dancers'),
   });
-  byId('dancer-board').append(giftDock.root);
+  const dancerBoard = new DancerBoard(desk, { transport, driver, openEditor, flushSettings, giftDock: giftDock.root });
 
   const buttons = createTransportButtons(desk, {
     transport,
@@ -80,6 +80,7 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
     boardSwitch,
     soundboard,
     giftDock,
+    dancerBoard,
     driver,
     createAutoplaySwitch({ live, storage: localStorage, toast }),
     createLevels(desk),

@@ -1,0 +1,136 @@
+import { DANCER_LIST_KEYS } from '../../../common/dancers.ts';
+import { tr } from '../../../common/i18n.ts';
+import type { Dancer, DancerListKey, DancerTrack } from '../../../common/room.ts';
+import { drawList, type ListItem } from '../kit/draw-list.ts';
+import { el } from '../kit/elements.ts';
+import { listenToTiles, tileOf } from '../tiles/tile.ts';
+import { listenToBoardDrags, panelOf, type TrackPlacement } from './board-drags.ts';
+import { drawListPanel } from './list-panel.ts';
+import { drawSharedBoard } from './shared-board.ts';
+
+/** What stands under the MC's hand: a list of a record, and in it perhaps a track or a slot. */
+export interface Place {
+  dancer: Dancer;
+  key: DancerListKey;
+  track?: DancerTrack;
+  /** Of a shared board. */
+  slot?: number;
+}
+
+export interface BoardListsEvents {
+  /** A press on a track, or on an empty place that is to be filled. */
+  onPlay(place: Place): void;
+  onEdit(place: Place): void;
+  /** `tile`: where the focus returns to. */
+  onMenu(place: Place, at: { clientX: number; clientY: number }): void;
+  /** A button with an action id that belongs to a whole list. */
+  onAction(action: string, place: Place): void;
+  onFiles(place: Place, files: File[]): void;
+  onMove(trackId: string, target: Place, placement: TrackPlacement): void;
+}
+
+export interface ShownLists {
+  /** Whose 15-second lists are shown while nobody is selected. */
+  dancers: readonly Dancer[];
+  selected: Dancer | undefined;
+  /** Of the selected record. */
+  key: DancerListKey;
+  search: string;
+  showIcons: boolean;
+  /** What to show while there is no list at all. */
+  emptyState: ListItem | undefined;
+}
+
+/** The part of the Dancer board that holds the tracks. */
+export class BoardLists {
+  readonly root = el('div', 'lists');
+  readonly #events: BoardListsEvents;
+  readonly forgetDrag: () => void;
+  #records = new Map<string, Dancer>();
+
+  constructor(events: BoardListsEvents) {
+    this.#events = events;
+    this.root.tabIndex = 0;
+    this.root.ariaLabel = tr('Danh sách Dancer, cuộn lên xuống để xem thêm');
+    this.#listen();
+    this.forgetDrag = listenToBoardDrags(this.root, {
+      onFiles: (target, files) => this.#at(target, (place) => events.onFiles(place, files)),
+      onMove: (trackId, target, placement) => this.#at(target, (place) => events.onMove(trackId, place, placement)),
+    });
+  }
+
+  draw({ dancers, selected, key, search, showIcons, emptyState }: ShownLists): void {
+    // The 15-second lists stay while another tab is shown, so that going back to them takes no time.
+    const panels = dancers.map((dancer) => ({ dancer, key: 's15' as DancerListKey, isShown: !selected }));
+    if (selected) panels.push({ dancer: selected, key, isShown: true });
+    this.#records = new Map(panels.map(({ dancer }) => [dancer.id, dancer]));
+    drawList(this.root, [
+      ...panels.map(({ dancer, key: list }) => ({
+        key: `${dancer.id} ${list}`,
+        from: [],
+        make: () => makePanel(dancer, list),
+      })),
+      ...(emptyState ? [emptyState] : []),
+    ]);
+    for (const [place, { dancer, key: list, isShown }] of panels.entries()) {
+      const panel = this.root.children[place];
+      if (!(panel instanceof HTMLElement)) continue;
+      panel.hidden = !isShown;
+      if (dancer.kind === 'board') drawSharedBoard(panel, dancer, search);
+      else drawListPanel(panel, dancer, list, { search, showIcons });
+    }
+    this.root.classList.toggle('single', selected !== undefined || panels.length === 1);
+  }
+
+  #listen(): void {
+    const events = this.#events;
+    listenToTiles(this.root, {
+      onPlay: (tile) => this.#at(tile, events.onPlay),
+      onEdit: (tile) => this.#at(tile, events.onEdit),
+      onMenu: (tile, event) => {
+        // Escape returns to the tile, not to the button in it that the mouse had pressed.
+        tile.focus({ preventScroll: true });
+        this.#at(tile, (place) => events.onMenu(place, menuPoint(tile, event)));
+      },
+    });
+    this.root.addEventListener('click', ({ target }) => {
+      const button = target instanceof Element && !tileOf(target) && target.closest<HTMLElement>('[data-action]');
+      if (button) this.#at(button, (place) => events.onAction(button.dataset.action ?? '', place));
+    });
+    this.root.addEventListener('contextmenu', (event) => {
+      if (!(event.target instanceof Element) || tileOf(event.target)) return;
+      this.#at(event.target, (place) => {
+        event.preventDefault();
+        events.onMenu(place, event);
+      });
+    });
+  }
+
+  #at(element: Element, run: (place: Place) => void): void {
+    const panel = panelOf(element);
+    const dancer = this.#records.get(panel?.dataset.dancer ?? '');
+    const key = DANCER_LIST_KEYS.find((list) => list === panel?.dataset.list);
+    if (!dancer || !key) return;
+    const { id, slot } = tileOf(element)?.dataset ?? {};
+    run({
+      dancer,
+      key,
+      track: dancer.lists[key].find((track) => track.id === id),
+      slot: slot === undefined ? undefined : Number(slot),
+    });
+  }
+}
+
+function makePanel({ id, kind }: Dancer, key: DancerListKey): HTMLElement {
+  const panel = el('section', kind === 'board' ? 'shared-board' : 'list');
+  panel.dataset.dancer = id;
+  panel.dataset.list = key;
+  return panel;
+}
+
+/** Where a tile's menu opens: at the mouse, or under the tile when a key asked for it. */
+function menuPoint(tile: HTMLElement, event: MouseEvent): { clientX: number; clientY: number } {
+  if (event.button === 2) return event;
+  const { left, bottom } = tile.getBoundingClientRect();
+  return { clientX: left + 10, clientY: bottom };
+}

@@ -1,0 +1,104 @@
+import { tr } from '../../../common/i18n.ts';
+import type { Dancer, DancerListKey } from '../../../common/room.ts';
+import { setSelected } from '../kit/controls.ts';
+import { drawList } from '../kit/draw-list.ts';
+import { btn, el, paint } from '../kit/elements.ts';
+import { dancerPicture } from './dancer-picture.ts';
+
+/** A Dancer's private lists, in the order of their tabs. */
+const LISTS = [
+  ['s30', '30s'],
+  ['s60', '60s'],
+  ['special', 'Đặc biệt'],
+] as const;
+
+/** The records on the board: pinned ones first, whoever rests left out. */
+export function shownRecords(dancers: readonly Dancer[]): Dancer[] {
+  const shown = dancers.filter(({ hidden }) => !hidden);
+  return [...shown.filter(({ pinned }) => pinned), ...shown.filter(({ pinned }) => !pinned)];
+}
+
+export function listName({ listNames }: Dancer, key: DancerListKey): string {
+  return listNames?.[key] ?? tr(LISTS.find(([list]) => list === key)?.[1] ?? key);
+}
+
+/** Draws one tab for all, then one for each record. */
+export function drawRecordTabs(row: HTMLElement, records: readonly Dancer[], selected: Dancer | undefined): void {
+  drawList(row, [
+    { key: '', from: [], make: () => tab('', tr('15s · Tất cả')) },
+    ...records.map(({ id, name, color }) => ({
+      key: id,
+      from: [name, color],
+      make: () => {
+        const made = tab(id, name);
+        made.title = tr('{0} · Nhấp chuột phải để chỉnh hoặc tạm ẩn', [name]);
+        made.prepend(el('i'));
+        paint(made, color);
+        return made;
+      },
+    })),
+  ]);
+  markSelected(row, selected?.id ?? '');
+}
+
+function tab(dancerId: string, name: string): HTMLElement {
+  const made = btn('', 'dancer-tab');
+  made.role = 'tab';
+  made.dataset.id = dancerId;
+  made.append(el('span', 'cut', name));
+  return made;
+}
+
+/** Draws the buttons that play a random track. */
+export function drawQuickButtons(row: HTMLElement, dancers: readonly Dancer[], showIcons: boolean): void {
+  drawList(
+    row,
+    dancers.map((dancer) => {
+      const { id, name, color, avatar, icon, prefix } = dancer;
+      return {
+        key: id,
+        from: [name, color, avatar, icon, prefix, showIcons],
+        make: () => {
+          const button = btn('');
+          button.title = tr('Ngẫu nhiên 15s · {0}', [name]);
+          button.dataset.id = id;
+          button.dataset.action = 'random-dancer';
+          if (showIcons) button.append(dancerPicture(dancer));
+          button.append(el('span', 'name', name));
+          if (prefix) button.append(el('kbd', '', prefix));
+          return button;
+        },
+      };
+    }),
+  );
+}
+
+/** Draws the tabs of a Dancer's private lists. */
+export function drawListTabs(row: HTMLElement, dancer: Dancer, selected: DancerListKey, onRename: () => void): void {
+  drawList(row, [
+    ...LISTS.map(([key]) => {
+      const name = listName(dancer, key);
+      const make = () => {
+        const made = btn('', 'st-tab');
+        made.role = 'tab';
+        made.title = tr('{0} · Nhấp đúp hoặc chuột phải để đổi tên', [name]);
+        made.dataset.id = key;
+        made.append(el('span', 'cut', name));
+        return made;
+      };
+      return { key, from: [name], make };
+    }),
+    { key: 'rename', from: [], make: () => renameButton(onRename) },
+  ]);
+  markSelected(row, selected);
+}
+
+function renameButton(onRename: () => void): HTMLElement {
+  const button = btn(tr('✎ Đổi tên tab'), 'quiet', onRename);
+  button.dataset.action = 'rename-list';
+  return button;
+}
+
+function markSelected(row: HTMLElement, id: string): void {
+  for (const made of row.querySelectorAll<HTMLElement>('[role="tab"]')) setSelected(made, made.dataset.id === id);
+}

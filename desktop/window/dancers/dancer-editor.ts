@@ -1,0 +1,182 @@
+import { DANCER_LIMITS } from '../../../common/dancers.ts';
+import { tr } from '../../../common/i18n.ts';
+import type { Dancer, Room } from '../../../common/room.ts';
+import type { Desk } from '../desk.ts';
+import { field, input, toggle } from '../kit/controls.ts';
+import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
+import { btn, el } from '../kit/elements.ts';
+import { type DancerDraft, updateDancerDetails } from '../model/dancer-model.ts';
+import { hexColor } from '../model/pad-colors.ts';
+import { proposeLetter } from './letters.ts';
+import { pictureField } from './picture-field.ts';
+import type { TrackActions } from './track-actions.ts';
+
+/** The colours of new records, in turn. */
+const PALETTE = ['#e978a0', '#54a1ea', '#a285e8', '#56bda0', '#e7a252', '#cea944', '#59b9c9', '#d38ab8'] as const;
+
+const TEXTS = {
+  dancer: { add: 'Thêm dancer', edit: 'Chỉnh dancer', name: 'Tên dancer', save: 'Lưu dancer' },
+  board: { add: 'Thêm bảng nhạc', edit: 'Chỉnh bảng nhạc', name: 'Tên bảng nhạc', save: 'Lưu bảng nhạc' },
+};
+
+export interface DancerEditorLinks {
+  actions: Pick<TrackActions, 'lastPlayed' | 'silence'>;
+  /** A shared board has been saved. */
+  onBoard(boardId: string): void;
+}
+
+/**
+ * Edits a Dancer or a shared board, or adds one of the given kind. Answers nothing when there is none to edit, or no place
+ * for another.
+ */
+export function openDancerEditor(
+  desk: Desk,
+  links: DancerEditorLinks,
+  which: { id: string } | { kind: 'dancer' | 'board' },
+): Dialog | undefined {
+  const { dancers } = desk.state.requireRoom();
+  if ('id' in which) {
+    const stored = dancers.find(({ id }) => id === which.id);
+    return stored && showEditor(desk, links, stored.kind ?? 'dancer', stored);
+  }
+  if (dancers.length < DANCER_LIMITS.dancers) return showEditor(desk, links, which.kind);
+  desk.toast('Tối đa 24 dancer trong một phòng.', true);
+  return undefined;
+}
+
+function showEditor(
+  { studio, state, saveRoom }: Desk,
+  { actions, onBoard }: DancerEditorLinks,
+  kind: 'dancer' | 'board',
+  stored?: Dancer,
+): Dialog {
+  const { id: roomId, dancers } = state.requireRoom();
+  const id = stored?.id ?? crypto.randomUUID();
+  const texts = TEXTS[kind];
+  const problem = errorLine();
+  const tell = problem.telling('Chưa lưu được dancer.');
+  const frame = formDialog(tr(stored ? texts.edit : texts.add), tr(texts.save), tell, save);
+
+  const text = { autocomplete: 'off' };
+  const name = input('text', stored?.name, { ...text, required: '', maxlength: 40, placeholder: tr('Tên dancer') });
+  const letter = input('text', stored?.prefix ?? freeLetter(''), {
+    ...text,
+    maxlength: 1,
+    pattern: '[A-Z]',
+    placeholder: tr('Không dùng'),
+  });
+  const color = input('color', stored ? hexColor(stored.color) : PALETTE[dancers.length % PALETTE.length]);
+  const rests = toggle(stored?.hidden ?? false, undefined, tr('Dancer nghỉ — tạm ẩn'));
+  const picture = pictureField(stored?.avatar, {
+    pick: () => currentRoom() && studio.pickAvatar(),
+    tell,
+    isOpen: () => frame.node.open,
+  });
+  const earlier = action('← Đưa lên trước', 'dancer-left', () => move(-1));
+  const later = action('Đưa ra sau →', 'dancer-right', () => move(1));
+  let letterIsChosen = stored !== undefined;
+
+  /** The room as it is now; raises when it, or the record, is gone. */
+  function currentRoom(): Room {
+    const room = state.openRoom();
+    if (room?.id !== roomId) throw new Error('Phòng đã thay đổi hoặc bị khóa. Hãy mở lại dancer.');
+    if (stored && !room.dancers.some((dancer) => dancer.id === id)) throw new Error('Dancer này đã bị xóa.');
+    return room;
+  }
+
+  function takenLetters(): string[] {
+    return currentRoom().dancers.flatMap((other) => (other.id === id ? [] : other.prefix));
+  }
+
+  function freeLetter(forName: string): string {
+    return kind === 'board' ? '' : proposeLetter(forName, takenLetters());
+  }
+
+  async function save(): Promise<void> {
+    const taken = takenLetters();
+    const prefix = letter.value.trim().toUpperCase();
+    if (!name.value.trim()) throw new Error('Nhập tên dancer.');
+    if (!/^[A-Z]?$/.test(prefix)) throw new Error('Chọn một chữ từ A đến Z hoặc để trống.');
+    if (prefix && taken.includes(prefix)) throw new Error('Chữ này đã được một dancer khác sử dụng.');
+    const draft: DancerDraft = { id, kind, name: name.value, color: color.value, prefix, avatar: picture.value() };
+    if (kind === 'board') draft.listNames = { s15: tr('Nhạc chung') };
+    else if (stored) draft.hidden = rests.input.checked;
+    await saveRoom((room) => ({ dancers: updateDancerDetails(room, draft) }), roomId);
+    if (kind === 'board' && frame.node.open) onBoard(id);
+  }
+
+  async function remove({ name: storedName, lists }: Dancer): Promise<void> {
+    currentRoom();
+    const question = 'Xóa dancer “{0}” và {1} mục âm thanh trong các danh sách? Tệp âm thanh trên PC vẫn được giữ.';
+    const count = Object.values(lists).flat().length;
+    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [storedName, count]), tr('Xóa dancer'), true))) return;
+    if (actions.lastPlayed?.dancer.id === id) actions.silence();
+    await saveRoom((room) => ({ dancers: room.dancers.filter((other) => other.id !== id) }), roomId);
+    frame.close();
+  }
+
+  async function move(direction: 1 | -1): Promise<void> {
+    currentRoom();
+    await saveRoom((room) => ({ dancers: moved(room.dancers, id, direction) }), roomId);
+    showPlace();
+  }
+
+  function showPlace(): void {
+    const records = currentRoom().dancers;
+    earlier.disabled = records[0]?.id === id;
+    later.disabled = records.at(-1)?.id === id;
+  }
+
+  function action(label: string, actionId: string, run: () => Promise<void>, fallback?: string): HTMLButtonElement {
+    const button = btn(tr(label), '', () => frame.run(run, fallback ? problem.telling(fallback) : tell));
+    button.dataset.action = actionId;
+    return button;
+  }
+
+  const showPicture = () => picture.draw({ name: name.value, color: color.value });
+  name.addEventListener('input', () => {
+    if (!letterIsChosen) letter.value = freeLetter(name.value);
+    showPicture();
+  });
+  letter.addEventListener('input', () => {
+    letterIsChosen = true;
+    letter.value = letter.value.toUpperCase();
+  });
+  color.addEventListener('input', showPicture);
+  showPicture();
+
+  frame.submit.dataset.action = 'save-dancer';
+  frame.body.append(field(tr(texts.name), name));
+  if (kind === 'dancer') {
+    const hint =
+      'Phím không bắt buộc. Để trống để dùng chuột; nếu dùng, chọn chữ A–Z riêng. Ví dụ: giữ A, gõ 12 rồi thả A.';
+    frame.body.append(field(tr('Chữ phím tắt (tùy chọn)'), letter, tr(hint)));
+  }
+  frame.body.append(field(tr('Màu nhóm'), color), picture.node);
+  if (stored) {
+    const order = el('div', 'choices');
+    order.append(earlier, later);
+    const deletion = action('Xóa dancer', 'delete-dancer', () => remove(stored), 'Chưa xóa được dancer.');
+    deletion.classList.add('danger', 'first');
+    frame.body.append(order);
+    frame.footer.prepend(deletion);
+    showPlace();
+  }
+  if (stored && kind === 'dancer') {
+    const hint =
+      'Ẩn cột 15s, tab riêng và nút ngẫu nhiên; tạm ngừng phím của Dancer. Nhạc được giữ nguyên. Bấm Đang ẩn → Hiện để đưa trở lại khi đi làm.';
+    frame.body.append(rests, el('p', 'hint', tr(hint)));
+  }
+  frame.body.append(problem.node);
+  frame.open();
+  name.select();
+  return frame;
+}
+
+/** The records with one of them swapped with its neighbour; at the end it stays. */
+function moved(dancers: readonly Dancer[], id: string, direction: 1 | -1): Dancer[] {
+  const from = dancers.findIndex((dancer) => dancer.id === id);
+  const [record, neighbour] = [dancers[from], dancers[from + direction]];
+  if (!record || !neighbour) return [...dancers];
+  return dancers.with(from, neighbour).with(from + direction, record);
+}

@@ -1,0 +1,133 @@
+import type { StudioLive } from '../../../common/bridge.ts';
+import { tr } from '../../../common/i18n.ts';
+import type { GiftInfo } from '../../../common/live.ts';
+import type { RoomLiveConfig } from '../../../common/live-config.ts';
+import { type Addresses, btn, el, giftIcon, setName } from '../kit/elements.ts';
+
+/** What the live panel knows of the open room's gifts. */
+export interface GiftContext {
+  snap(): { config: Pick<RoomLiveConfig, 'giftDancers' | 'gameplayGifts'> } | null;
+  giftInfo(giftId: string): Pick<GiftInfo, 'name'> | null;
+  /** Where the gift's picture may be found, best first. */
+  iconUrl(giftId: string): Addresses;
+  live: Pick<StudioLive, 'setRoom'>;
+}
+
+export interface GiftPickerOptions {
+  title: string;
+  selected: readonly string[];
+  multiple: boolean;
+  /** Gift id → who has it already. */
+  owners: ReadonlyMap<string, string>;
+  hint: string;
+}
+
+/** What the live panel lends to whoever gives Dancers their gifts. */
+export interface LiveGifts<Context extends GiftContext = GiftContext> {
+  /** Null while the room has no live settings. */
+  context(): Promise<Context | null>;
+  /** Lets the MC choose gifts; null when cancelled. */
+  pick(context: Context, options: GiftPickerOptions): Promise<string[] | null>;
+}
+
+type Named = { id: string; name: string };
+
+const SHOWN_GIFTS = 2;
+
+/** The Dancers' own gifts, which start their 15-second music: a draft until it is saved. Each gift belongs to one Dancer. */
+export class DancerGifts {
+  readonly #source: LiveGifts | undefined;
+  #loaded = false;
+  #context: GiftContext | null = null;
+  readonly #ofDancer = new Map<string, readonly string[]>();
+  #before = '';
+
+  constructor(source: LiveGifts | undefined) {
+    this.#source = source;
+  }
+
+  /** Without an answer of the live panel there are no gifts to choose. */
+  async load(): Promise<void> {
+    this.#context = (await this.#source?.context().catch(() => null)) ?? null;
+    this.#loaded = true;
+    for (const [giftId, dancerId] of Object.entries(this.#config?.giftDancers ?? {})) {
+      this.#ofDancer.set(dancerId, [...this.#giftsOf(dancerId), giftId]);
+    }
+    this.#before = this.#asText();
+  }
+
+  /** What the manager shows of a Dancer's gifts. */
+  cell({ id, name }: Named, onPick: () => void): HTMLElement {
+    if (this.#source && !this.#loaded) return el('span', 'hint', tr('Đang tải…'));
+    const context = this.#context;
+    if (!context) return el('span', 'hint', '—');
+    const gifts = this.#giftsOf(id);
+    const button = btn(gifts.length > 0 ? '' : tr('+ Chọn'), 'gifts', onPick);
+    setName(button, tr('Chọn quà 15s cho {0}', [name]));
+    if (gifts.length > 0) button.title = tr('Bấm để đổi quà 15s của {0}', [name]);
+    for (const giftId of gifts.slice(0, SHOWN_GIFTS)) {
+      const giftName = context.giftInfo(giftId)?.name;
+      const picture = giftIcon(context.iconUrl(giftId), giftName ?? '');
+      picture.title = giftName ?? `#${giftId}`;
+      button.append(picture);
+    }
+    if (gifts.length > SHOWN_GIFTS) button.append(`+${gifts.length - SHOWN_GIFTS}`);
+    return button;
+  }
+
+  /** Lets the MC choose a Dancer's gifts. `dancers`: those of the draft. */
+  async pick({ id, name }: Named, dancers: readonly Named[]): Promise<void> {
+    const context = this.#context;
+    if (!this.#source || !context) return;
+    const owners = new Map<string, string>();
+    for (const [dancerId, gifts] of this.#ofDancer) {
+      if (dancerId === id) continue;
+      const owner = dancers.find((dancer) => dancer.id === dancerId)?.name ?? tr('Dancer khác');
+      for (const giftId of gifts) owners.set(giftId, owner);
+    }
+    for (const { giftId } of this.#config?.gameplayGifts ?? []) owners.set(giftId, tr('Quà đặc biệt'));
+
+    const hint =
+      'Quà 15s là quà riêng của Dancer: người xem tặng quà này thì tính cho {0} và phát nhạc 15s của {0}. Chọn một hoặc vài quà. Lưu ở nút Lưu thay đổi.';
+    const chosen = await this.#source.pick(context, {
+      title: tr('Quà 15s của {0}', [name]),
+      selected: this.#giftsOf(id),
+      multiple: true,
+      owners,
+      hint: tr(hint, [name]),
+    });
+    if (!chosen) return;
+    for (const [dancerId, gifts] of this.#ofDancer) {
+      this.#ofDancer.set(
+        dancerId,
+        gifts.filter((giftId) => !chosen.includes(giftId)),
+      );
+    }
+    this.#ofDancer.set(id, chosen);
+  }
+
+  /** Saves what was picked, for the Dancers who stay. */
+  async save(roomId: string, dancers: readonly Named[]): Promise<void> {
+    if (!this.#context || this.#asText() === this.#before) return;
+    const stays = (dancerId: string) => dancers.some(({ id }) => id === dancerId);
+    const others = Object.entries(this.#config?.giftDancers ?? {}).filter(([, id]) => !this.#ofDancer.has(id));
+    const picked = [...this.#ofDancer].flatMap(([id, gifts]) => gifts.map((giftId) => [giftId, id] as const));
+    const giftDancers = Object.fromEntries([...others, ...picked].filter(([, id]) => stays(id)));
+    await this.#context.live.setRoom(roomId, { giftDancers });
+  }
+
+  get #config(): Pick<RoomLiveConfig, 'giftDancers' | 'gameplayGifts'> | undefined {
+    return this.#context?.snap()?.config;
+  }
+
+  #giftsOf(dancerId: string): readonly string[] {
+    return this.#ofDancer.get(dancerId) ?? [];
+  }
+
+  #asText(): string {
+    return [...this.#ofDancer]
+      .flatMap(([id, gifts]) => gifts.map((giftId) => `${giftId} ${id}`))
+      .sort()
+      .join();
+  }
+}
