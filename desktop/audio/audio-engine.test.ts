@@ -119,3 +119,281 @@ test('mutes, volumes and every kind of ducking move the level without a step', a
     [0.2, 0.02, 0.2, 0.02, 0.2, 0.05, 0.02, 0.05, 0.2, 0.2, 0, 0.2, 0.8],
   );
 });
+
+test('nothing leaves above −1 dBFS', async () => {
+  const samples = await browser.page.evaluate(async () => {
+    const studio = new page.VirtualStudio({ seconds: 1, files: { loud: page.tone(1, (sec) => Math.sin(600 * sec)) } });
+    studio.engine.setMusicVolume(2);
+    await studio.engine.playMusic('loud', { volume: 2 });
+    for (let i = 0; i < 12; i++) await studio.engine.playEffect('loud', { volume: 3 });
+    return studio.record();
+  });
+  const peak = samples.reduce((largest, sample) => Math.max(largest, Math.abs(sample)), 0);
+  assert.ok(peak > 0.89 && peak <= CEILING);
+});
+
+test('without its limiter the engine is silent, and says so once', async () => {
+  const { heard, played, samples, protection } = await browser.page.evaluate(async () => {
+    const studio = new page.VirtualStudio({
+      seconds: 0.4,
+      files: { steady: page.tone(1, () => 0.4) },
+      protectorUrl: '/missing',
+    });
+    const { engine } = studio;
+    const played = await Promise.all([engine.playEffect('steady'), engine.playMusic('steady')]);
+    played.push(await engine.playTestTone(), await engine.resumeEffects(), await engine.startMic());
+    const samples = await studio.record();
+    return { heard: studio.heard, played, samples, protection: engine.status.outputDiagnostics.protection };
+  });
+  assert.equal(samples.some(Boolean), false);
+  assert.deepEqual(played, [false, false, false, false, false]);
+  assert.equal(protection, 'error');
+  assert.equal(heard.length, 1);
+  assert.match(heard[0]!, /^error Bộ bảo vệ âm thanh không hoạt động; đã dừng đầu ra. Hãy mở lại app: ./);
+});
+
+test('effects: the thirteenth drops the oldest, a pause parks them, an exclusive one stands alone', async () => {
+  const seen = await browser.page.evaluate(async () => {
+    const studio = new page.VirtualStudio({
+      seconds: 2,
+      files: { a: page.tone(1, () => 0), b: page.tone(0.1, () => 0) },
+    });
+    const { engine, heard } = studio;
+    const seen: unknown[] = [];
+    const look = () => {
+      const { activeEffects, pausedEffects, effectsPaused, effectAssetId, effectState } = engine.status;
+      seen.push(`${activeEffects} ${pausedEffects} ${effectsPaused} ${effectAssetId} ${effectState}`);
+    };
+    const plays = Array.from({ length: 13 }, () => engine.playEffect('a'));
+    look();
+    seen.push((await Promise.all(plays)).map(Number).join(''));
+    look();
+    engine.pauseEffects();
+    look();
+    // What still loads at a pause never starts; what is asked for during the pause waits.
+    const waiting = engine.playEffect('b');
+    engine.pauseEffects();
+    seen.push(await waiting, await engine.playEffect('b'));
+    look();
+    await engine.playEffect('b', { exclusive: true });
+    look();
+    engine.on('effectended', () => engine.playEffect('a'));
+    engine.on('status', ({ effectState }) => heard.push(effectState));
+    heard.length = 0;
+    await studio.until(0.2);
+    seen.push(heard.slice(heard.indexOf('effectended b'), heard.indexOf('effectended b') + 3).join(', '));
+    engine.seekEffects(1);
+    look();
+    seen.push(heard.filter((event) => event.startsWith('effectended')).length);
+    return seen;
+  });
+  assert.deepEqual(seen, [
+    '0 0 false a loading',
+    '0111111111111',
+    '12 0 false a playing',
+    '0 12 true a paused',
+    false,
+    true,
+    '0 12 true b paused',
+    '1 0 false b playing',
+    // The status after the end already knows what the listener started.
+    'effectended b, loading, loading',
+    '0 0 false null stopped',
+    1,
+  ]);
+});
+
+test('music: ends, waits, repeats and gives way to newer music', async () => {
+  const seen = await browser.page.evaluate(async () => {
+    const files = { song: page.tone(0.4, () => 0.1), other: page.tone(1, () => 0.1) };
+    const studio = new page.VirtualStudio({ seconds: 4, files });
+    const { engine, heard } = studio;
+    const seen: unknown[] = [];
+    const look = () => {
+      const { musicAssetId, musicState, currentTime, duration } = engine.status;
+      seen.push(`${musicAssetId} ${musicState} ${currentTime.toFixed(2)} ${duration}`);
+    };
+    const first = engine.playMusic('song');
+    look();
+    const second = engine.playMusic('other', { trimStart: 0.5 });
+    engine.seekMusic(0.2);
+    engine.pauseMusic();
+    seen.push(await first, await second);
+    look();
+    await engine.resumeMusic();
+    await studio.until(0.16);
+    look();
+    engine.seekMusic(9);
+    look();
+    await engine.playMusic('song', { loop: true });
+    await studio.until(0.72);
+    look();
+    engine.setMusicLoop(false);
+    await studio.until(1.2);
+    look();
+    await engine.resumeMusic();
+    look();
+    seen.push(await engine.playMusic('song', { playbackRate: 3 }));
+    look();
+    seen.push(await engine.playMusic('song', { trimStart: 0.4 }));
+    look();
+    return [...seen, ...heard];
+  });
+  assert.deepEqual(seen, [
+    'song stopped 0.00 0',
+    false,
+    true,
+    'other paused 0.20 0.5',
+    'other playing 0.36 0.5',
+    'other paused 0.50 0.5',
+    'song playing 0.16 0.4',
+    'song stopped 0.00 0.4',
+    'song playing 0.00 0.4',
+    // Refused options leave the music alone; a refused file ends it.
+    false,
+    'song playing 0.00 0.4',
+    false,
+    'null stopped 0.00 0',
+    'musicended',
+    'error Không phát được nhạc: Tốc độ phát phải từ 0,25 đến 2 lần.',
+    'error Không phát được nhạc: Đoạn phát nằm ngoài thời lượng tệp âm thanh.',
+  ]);
+});
+
+test('files are decoded once and the last 24 are kept', async () => {
+  const { loaded, peaks } = await browser.page.evaluate(async () => {
+    const files = Object.fromEntries(
+      Array.from({ length: 25 }, (_, i) => [`file${i}`, page.tone(0.1, (sec) => (sec < 0.05 ? -0.5 : 2))]),
+    );
+    const { engine, loaded } = new page.VirtualStudio({ files });
+    await Promise.all([engine.playEffect('file0'), engine.playEffect('file0'), engine.getAudioInfo('file0')]);
+    for (const assetId of Object.keys(files)) {
+      await engine.getAudioInfo(assetId);
+      await engine.getAudioInfo('file0');
+    }
+    await engine.getAudioInfo('file2');
+    await engine.getAudioInfo('file1');
+    const { peaks } = await engine.getAudioInfo('file0', { bins: 4 });
+    return { loaded, peaks };
+  });
+  assert.deepEqual(loaded, [...Array.from({ length: 25 }, (_, i) => `file${i}`), 'file1']);
+  assert.deepEqual(peaks, [0.5, 0.5, 1, 1]);
+});
+
+test('a file that can not be played is refused with its reason', async () => {
+  const heard = await browser.page.evaluate(async () => {
+    // Frames of an MP3 file that states no duration, all silent.
+    const mp3 = (bitRateIndex: number, kbps: number, seconds: number) => {
+      const size = Math.floor((144_000 * kbps) / 44_100);
+      const bytes = new Uint8Array(size * Math.round((seconds * 44_100) / 1152));
+      for (let at = 0; at < bytes.length; at += size) bytes.set([0xff, 0xfb, bitRateIndex << 4, 0xc0], at);
+      return bytes;
+    };
+    const files = {
+      empty: new Uint8Array(),
+      noise: new Uint8Array(100).fill(7),
+      video: new TextEncoder().encode('....ftypisom........'),
+      hour: mp3(1, 32, 3600),
+      song: new Uint8Array(await new Blob([mp3(1, 32, 20), mp3(14, 320, 100)]).arrayBuffer()),
+    };
+    const { engine, heard } = new page.VirtualStudio({ files });
+    for (const assetId of ['', 'missing', ...Object.keys(files)]) {
+      await engine.getAudioInfo(assetId).then(
+        ({ duration }) => heard.push(`${assetId} ${Math.round(duration)} s`),
+        () => {},
+      );
+    }
+    return heard;
+  });
+  const prefix = 'error Không đọc được thông tin âm thanh: ';
+  assert.deepEqual(heard, [
+    `${prefix}Chưa chọn tệp âm thanh.`,
+    `${prefix}Không có tệp missing.`,
+    `${prefix}Tệp âm thanh rỗng.`,
+    `${prefix}Unable to decode audio data`,
+    `${prefix}Không đọc được rãnh âm thanh được hỗ trợ trong MP4/M4A. Tệp có thể không có âm thanh hoặc dùng codec chưa được hỗ trợ.`,
+    `${prefix}Tệp quá dài để giải mã: tối đa 256 MiB dữ liệu PCM mỗi tệp.`,
+    // Its silent opening lets it look like an hour, too.
+    'song 120 s',
+  ]);
+});
+
+test('only the microphone asked for last is open, and its loss is told', async () => {
+  const seen = await browser.page.evaluate(async () => {
+    const { engine, heard } = new page.VirtualStudio({});
+    const streams: MediaStream[] = [];
+    const permission = Promise.withResolvers<void>();
+    const getUserMedia = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await getUserMedia(constraints);
+      streams.push(stream);
+      await permission.promise;
+      return stream;
+    };
+    const asked = async (count: number) => {
+      while (streams.length < count) await new Promise((resolve) => setTimeout(resolve));
+    };
+    const open = () => streams.map((stream) => stream.getAudioTracks()[0]!.readyState).join(' ');
+
+    const older = engine.startMic();
+    await asked(1);
+    const newer = engine.startMic('default');
+    await asked(2);
+    permission.resolve();
+    const seen: unknown[] = [await older, await newer, open(), engine.status.micActive];
+    streams[1]!.getAudioTracks()[0]!.dispatchEvent(new Event('ended'));
+    seen.push(open(), engine.status.micActive);
+    seen.push(await engine.startMic('no such device'));
+    return [...seen, ...heard];
+  });
+  assert.deepEqual(seen, [
+    false,
+    true,
+    'ended live',
+    true,
+    'ended ended',
+    false,
+    false,
+    'error Microphone đã ngắt kết nối. Chọn lại microphone để tiếp tục giảm nhạc tự động',
+    'error Không tìm thấy microphone đã chọn',
+  ]);
+});
+
+test('output devices are chosen one after the other, and nothing is heard after the end', async () => {
+  const seen = await browser.page.evaluate(async () => {
+    const { engine, heard } = new page.VirtualStudio({ files: { steady: page.tone(1, () => 0.4) } });
+    const chosen: string[] = [];
+    Object.assign(OfflineAudioContext.prototype, {
+      async setSinkId(deviceId: string) {
+        await new Promise((resolve) => setTimeout(resolve, deviceId === 'slow' ? 20 : 0));
+        chosen.push(deviceId);
+        if (deviceId === 'gone') throw new Error('Unplugged.');
+      },
+    });
+    const answers = await Promise.all(['slow', 'gone', 'default'].map((deviceId) => engine.setOutputDevice(deviceId)));
+    const playing = engine.playEffect('steady');
+    await engine.destroy();
+    engine.on('status', () => heard.push('status'));
+    answers.push(await playing, await engine.playMusic('steady'), await engine.resumeEffects());
+    await engine.getAudioInfo('steady').catch((error: Error) => heard.push(error.message));
+    return { chosen, answers, heard };
+  });
+  assert.deepEqual(seen, {
+    chosen: ['slow', 'gone', ''],
+    answers: [true, false, true, false, false, false],
+    heard: ['error Không đổi được đầu ra âm thanh: Unplugged.', 'Bộ phát đã đóng.'],
+  });
+});
+
+test('an engine takes only a latency that it can work with', async () => {
+  const accepted = await browser.page.evaluate(() =>
+    [0.02, 0.25, 'playback' as const, 0.019, 0.251, Number.NaN].filter((latencyHint) => {
+      try {
+        return new page.AudioEngine({ loadAsset: async () => new ArrayBuffer(), protectorUrl: '', latencyHint });
+      } catch {
+        return false;
+      }
+    }),
+  );
+  assert.deepEqual(accepted, [0.02, 0.25, 'playback']);
+});

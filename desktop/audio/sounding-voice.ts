@@ -101,6 +101,8 @@ export class SoundingVoice {
   }
 
   #disconnect(): void {
+    // Chromium may report the same end twice.
+    this.#source.onended = null;
     this.#source.disconnect();
     this.#gain.node.disconnect();
     this.#endGain.node.disconnect();
