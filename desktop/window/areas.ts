@@ -1,4 +1,3 @@
-import { tr } from '../../common/i18n.ts';
 import { createLockScreen } from './access/lock-screen.ts';
 import { DancerBoard } from './dancers/dancer-board.ts';
 import { createLevels } from './deck/levels.ts';
@@ -6,6 +5,10 @@ import { createPlaybackBar } from './deck/playback-bar.ts';
 import { Transport } from './deck/transport.ts';
 import { createTransportButtons } from './deck/transport-buttons.ts';
 import type { Area, Desk } from './desk.ts';
+import { DraftPreview } from './editor/draft-preview.ts';
+import { TrackStore } from './editor/edited-track.ts';
+import type { TrackEditorTarget } from './editor/target.ts';
+import { TrackEditor } from './editor/track-editor.ts';
 import { createBoardSwitch } from './frame/board-switch.ts';
 import type { Navigation } from './frame/navigation.ts';
 import { createRooms } from './frame/rooms.ts';
@@ -48,7 +51,17 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
   const playPad = createPadPlayer(desk, transport, driver);
 
   const playlist = new Playlist(desk, { transport, showMusic: () => navigation.showPanel('music') });
-  const openEditor = () => toast(tr('Thao tác chưa được hỗ trợ.'));
+  const shortcuts = new Shortcuts(desk, run);
+  const editor = new TrackEditor(desk, {
+    store: new TrackStore(desk, {
+      transport,
+      playlist,
+      allBindings: () => shortcuts.allBindings(),
+      showCategory: (id) => soundboard.show(id),
+    }),
+    preview: new DraftPreview(desk, transport, driver),
+  });
+  const openEditor = (target: TrackEditorTarget) => editor.open(target);
 
   const boardSwitch = createBoardSwitch({ storage: localStorage, showPads: () => navigation.showPanel('pads') });
   const editing = new PadEditing(desk, {
@@ -88,6 +101,7 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
     playlist,
     createMusicPage(desk, { playlist, openEditor }),
     createPlaybackBar(desk, { transport, playlist, buttons, run }),
-    new Shortcuts(desk, run),
+    editor,
+    shortcuts,
   ];
 }

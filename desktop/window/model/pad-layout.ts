@@ -138,6 +138,13 @@ export function fillSlots<R extends Room>(
   return { room: { ...layout, pads }, placed, remaining: assets.slice(free.length) };
 }
 
+/** The wanted slot of a category when none of the pads holds it, else the first free one; undefined when it is full. */
+export function freeSlot({ id, slots }: Category, pads: readonly Pad[], wanted?: number): number | undefined {
+  const held = new Set(pads.flatMap((pad) => (pad.categoryId === id ? pad.slot : [])));
+  const free = Array.from({ length: slots }, (_, slot) => slot).filter((slot) => !held.has(slot));
+  return free.find((slot) => slot === wanted) ?? free[0];
+}
+
 /** Moves a pad; one that stands at the destination takes its old place. */
 export function movePad<R extends Room>(room: R, padId: string, categoryId: string, slot: number): R {
   const layout = normalizeRoomLayout(room);

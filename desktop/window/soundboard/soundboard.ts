@@ -5,7 +5,7 @@ import type { Transport } from '../deck/transport.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { Dialog } from '../kit/dialog.ts';
 import { createWatch } from '../kit/watch.ts';
-import { movePad } from '../model/pad-layout.ts';
+import { freeSlot, movePad } from '../model/pad-layout.ts';
 import { createTileMarker } from '../tiles/tile.ts';
 import { openCategoryDialog } from './category-dialog.ts';
 import { PadBoard } from './pad-board.ts';
@@ -43,7 +43,7 @@ export class Soundboard implements Area {
         act(() => saveRoom((room) => ({ pads: movePad(room, padId, this.shownCategory(), slot).pads }))),
       onMoveToCategory: (padId, categoryId) => act(() => this.#moveToCategory(padId, categoryId)),
       onAddSlot: () => act(() => saveRoom(({ categories }) => ({ categories: this.#withMoreSlots(categories) }))),
-      onCategory: (categoryId) => this.#show(categoryId),
+      onCategory: (categoryId) => this.show(categoryId),
       onEditCategory: (categoryId) =>
         this.#openCategory(state.openRoom()?.categories.find(({ id }) => id === categoryId)),
       onAddCategory: () => this.#openCategory(undefined),
@@ -53,6 +53,12 @@ export class Soundboard implements Area {
   /** The category open on the board. */
   shownCategory(): string {
     return this.#category(this.#desk.state.openRoom())?.id ?? this.#categoryId;
+  }
+
+  /** Brings up a category. */
+  show(categoryId: string): void {
+    this.#categoryId = categoryId;
+    this.draw(this.#desk.state.openRoom());
   }
 
   draw(room: ShownRoom | undefined): void {
@@ -86,11 +92,6 @@ export class Soundboard implements Area {
     return room?.categories.find(({ id }) => id === this.#categoryId) ?? room?.categories[0];
   }
 
-  #show(categoryId: string): void {
-    this.#categoryId = categoryId;
-    this.draw(this.#desk.state.openRoom());
-  }
-
   #withMoreSlots(categories: readonly Category[]): Category[] {
     const shown = this.shownCategory();
     return categories.map((category) =>
@@ -100,19 +101,18 @@ export class Soundboard implements Area {
 
   async #moveToCategory(padId: string, categoryId: string): Promise<void> {
     await this.#desk.saveRoom((room) => {
-      const others = room.pads.filter((pad) => pad.categoryId === categoryId && pad.id !== padId);
-      const held = new Set(others.map(({ slot }) => slot));
-      const slots = room.categories.find(({ id }) => id === categoryId)?.slots ?? 0;
-      const free = Array.from({ length: slots }, (_, slot) => slot).find((slot) => !held.has(slot));
+      const category = room.categories.find(({ id }) => id === categoryId);
+      const others = room.pads.filter(({ id }) => id !== padId);
+      const free = category && freeSlot(category, others);
       if (free === undefined) throw new Error('Danh mục này đã đầy.');
       return { pads: movePad(room, padId, categoryId, free).pads };
     });
-    this.#show(categoryId);
+    this.show(categoryId);
   }
 
   #openCategory(category: Category | undefined): void {
     void this.#desk.act(() => {
-      this.#dialog = openCategoryDialog(this.#desk, category, (categoryId) => this.#show(categoryId));
+      this.#dialog = openCategoryDialog(this.#desk, category, (categoryId) => this.show(categoryId));
     });
   }
 }

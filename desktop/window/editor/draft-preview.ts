@@ -1,0 +1,57 @@
+import type { Transport } from '../deck/transport.ts';
+import type { Desk } from '../desk.ts';
+import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
+import type { TrackEditorTarget } from './target.ts';
+import type { TrackDraft } from './track-draft.ts';
+
+/** Lets the MC hear a draft as it would sound. The playback bar follows it meanwhile. */
+export class DraftPreview {
+  readonly #desk: Desk;
+  readonly #transport: Transport;
+  readonly #driver: Pick<GiftCueDriver, 'manualFx'>;
+  #kind: TrackEditorTarget['kind'] | undefined;
+  /** Raised by each start and stop: an answer that comes later belongs to the past. */
+  #generation = 0;
+
+  constructor(desk: Desk, transport: Transport, driver: Pick<GiftCueDriver, 'manualFx'>) {
+    this.#desk = desk;
+    this.#transport = transport;
+    this.#driver = driver;
+  }
+
+  /** From a start to its stop, also when the sound has ended by itself. */
+  get active(): boolean {
+    return this.#kind !== undefined;
+  }
+
+  async play(kind: TrackEditorTarget['kind'], draft: TrackDraft): Promise<void> {
+    this.stop();
+    this.#desk.state.requireRoom();
+    const generation = ++this.#generation;
+    this.#kind = kind;
+    this.#transport.beginPreview(kind === 'music' ? 'music' : 'effects');
+    const { volume, playbackRate, trimStart, trimEnd, fadeInMs } = draft;
+    const options = { volume, playbackRate, trimStart, trimEnd, fadeInMs };
+    const plays = await (kind === 'music'
+      ? this.#desk.engine.playMusic(draft.assetId, options)
+      : this.#driver.manualFx(undefined, draft.assetId, { ...options, exclusive: true }));
+    if (!plays && generation === this.#generation) this.stop();
+  }
+
+  stop(): void {
+    this.#generation++;
+    const kind = this.#kind;
+    if (!kind) return;
+    this.#kind = undefined;
+    this.#transport.endPreview();
+    if (kind === 'music') this.#desk.engine.stopMusic();
+    else this.#desk.engine.stopEffects();
+  }
+
+  togglePause(): unknown {
+    const { engine } = this.#desk;
+    if (!this.#kind) return undefined;
+    if (this.#kind !== 'music') return engine.toggleEffectsPause();
+    return engine.status.musicState === 'paused' ? engine.resumeMusic() : engine.pauseMusic();
+  }
+}
