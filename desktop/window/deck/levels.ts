@@ -3,12 +3,16 @@ import type { RoomSettings } from '../../../common/room.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setSlider } from '../kit/controls.ts';
 import { createWatch } from '../kit/watch.ts';
+import type { RoomSaves } from '../state/room-saves.ts';
 
 /** A manual duck's speed of 1 fades in this time. */
 const DUCK_MS = 200;
 
 /** Carries the levels of the room and of this PC to the engine. */
-export function createLevels({ engine, state, settings, saveSettings }: Desk): Area & {
+export function createLevels(
+  { engine, state, settings, saveSettings }: Desk,
+  saves: Pick<RoomSaves, 'settingsWait'>,
+): Area & {
   /** `room`: mixer settings that aren't saved yet. */
   apply(room?: RoomSettings): void;
 } {
@@ -52,7 +56,8 @@ export function createLevels({ engine, state, settings, saveSettings }: Desk): A
   return {
     apply,
     draw: (room) => {
-      if (isOther(room?.settings)) apply();
+      // Until the mixer is saved, what it set goes before what the room still holds.
+      if (!saves.settingsWait && isOther(room?.settings)) apply();
     },
   };
 }
