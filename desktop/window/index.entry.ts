@@ -4,6 +4,7 @@ import { byId } from '../../common/page/by-id.ts';
 import { localizeStatic } from '../../common/page/localize-static.ts';
 import { applyPlaybackMotion } from './deck/playback-motion.ts';
 import { errorMessage, showNotice } from './kit/notices.ts';
+import { showStoredTheme } from './settings/themes.ts';
 
 declare const studio: Studio;
 
@@ -22,6 +23,7 @@ async function start(): Promise<boolean> {
   return startWindow(studio);
 }
 
+showStoredTheme();
 start().then(
   (opened) => {
     document.body.dataset.ready = opened ? 'true' : 'error';

@@ -1,5 +1,6 @@
 import { tr } from '../../../common/i18n.ts';
 import { setName } from '../kit/elements.ts';
+import { quietly } from '../kit/quietly.ts';
 
 type RailMode = 'wide' | 'narrow';
 
@@ -47,13 +48,4 @@ export function createRail({
   toggle.addEventListener('click', () => set(mode() === 'narrow' ? 'wide' : 'narrow'));
   view.addEventListener('resize', apply);
   return { apply, set, mode };
-}
-
-/** A page storage that fails only costs the memory of the choice. */
-function quietly<Result>(job: () => Result): Result | null {
-  try {
-    return job();
-  } catch {
-    return null;
-  }
 }

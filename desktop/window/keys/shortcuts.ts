@@ -52,6 +52,7 @@ export class Shortcuts implements Area {
     this.#switch.checked = on;
     this.#desk.settings.shortcuts = on;
     this.#desk.saveSettings();
+    this.#desk.render();
     await this.bindings();
   }
 

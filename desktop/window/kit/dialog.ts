@@ -43,13 +43,19 @@ export interface FormDialog extends Dialog {
   submit: HTMLButtonElement;
   /**
    * Runs a job of the dialog. Meanwhile nothing in it can be pressed or changed, and only the window itself closes it. A
-   * failure is told by `tell`, unless given as the form's own.
+   * failure is told by `tell`, unless given as the form's own; a field that the job has marked as invalid gets the focus.
    */
   run(job: () => unknown, tell?: Act): Promise<void>;
 }
 
 /** A dialog around a form. It closes when `save` has ended well; a failure is told by `act` and leaves it open. */
-export function formDialog(title: string, submitText: string, act: Act, save: () => unknown): FormDialog {
+export function formDialog(
+  title: string,
+  submitText: string,
+  act: Act,
+  save: () => unknown,
+  cancelText = tr('Hủy'),
+): FormDialog {
   const frame = dialog(title);
   const { node } = frame;
   const form = el('form');
@@ -60,7 +66,7 @@ export function formDialog(title: string, submitText: string, act: Act, save: ()
   form.append(controls);
   node.append(form);
   frame.footer.append(
-    btn(tr('Hủy'), '', () => frame.close()),
+    btn(cancelText, '', () => frame.close()),
     submit,
   );
 
@@ -72,8 +78,12 @@ export function formDialog(title: string, submitText: string, act: Act, save: ()
     await tell(job);
     controls.disabled = false;
     node.closedBy = 'closerequest';
-    if (activeElement instanceof HTMLElement) activeElement.focus();
+    const next = node.querySelector('[aria-invalid="true"]') ?? activeElement;
+    if (next instanceof HTMLElement) next.focus();
   };
+  form.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLInputElement) target.ariaInvalid = null;
+  });
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     submit.ariaBusy = 'true';

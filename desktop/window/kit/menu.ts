@@ -81,7 +81,8 @@ export function openMenu(
   menu.querySelector<HTMLElement>('button:enabled')?.focus();
 }
 
-function moveFocus(event: KeyboardEvent): void {
+/** Up, Down, Home and End move along the buttons of a menu, round and round. */
+export function moveFocus(event: KeyboardEvent): void {
   if (event.key === 'Tab') closeMenu();
   const { activeElement } = document;
   if (!(event.currentTarget instanceof HTMLElement) || !(activeElement instanceof HTMLElement)) return;

@@ -10,10 +10,14 @@ export function hexColor(color: unknown): string {
 
 /** Black or white, whichever reads better on the colour. */
 export function padTextColor(color: unknown): '#ffffff' | '#000000' {
-  const value = Number.parseInt(hexColor(color).slice(1), 16);
-  const [red, green, blue] = [value >> 16, (value >> 8) & 255, value & 255].map(linear) as [number, number, number];
-  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-  return 1.05 / (luminance + 0.05) >= (luminance + 0.05) / 0.05 ? '#ffffff' : '#000000';
+  const light = luminance(hexColor(color)) + 0.05;
+  return 1.05 / light >= light / 0.05 ? '#ffffff' : '#000000';
+}
+
+/** How bright a colour of six digits is to the eye, from 0 to 1. */
+export function luminance(color: string): number {
+  const value = Number.parseInt(color.slice(1), 16);
+  return 0.2126 * linear(value >> 16) + 0.7152 * linear((value >> 8) & 255) + 0.0722 * linear(value & 255);
 }
 
 function linear(byte: number): number {

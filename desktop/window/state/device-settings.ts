@@ -2,7 +2,7 @@ import { isRecord } from '../../../common/record-checks.ts';
 import type { CommandKeys } from '../../../common/shortcut-settings.ts';
 
 const STORAGE_KEY = 'device-settings';
-const LATENCIES = [0.08, 0.16, 0.02] as const;
+export const LATENCIES = [0.08, 0.16, 0.02] as const;
 
 /** What the MC has set for this PC alone. Change the record in place, then save it. */
 export interface DeviceSettings {
