@@ -1,6 +1,9 @@
-import { createLockScreen } from './access/lock-screen.ts';
+import { createRoomAccess } from './access/room-access.ts';
+import { createRoomProfile } from './access/room-profile.ts';
 import { DancerBoard } from './dancers/dancer-board.ts';
+import { createDevices } from './deck/devices.ts';
 import { createLevels } from './deck/levels.ts';
+import { createMixer } from './deck/mixer.ts';
 import { createPlaybackBar } from './deck/playback-bar.ts';
 import { Transport } from './deck/transport.ts';
 import { createTransportButtons } from './deck/transport-buttons.ts';
@@ -19,6 +22,8 @@ import { Shortcuts } from './keys/shortcuts.ts';
 import { createMusicPage } from './music/music-page.ts';
 import { Playlist } from './music/playlist.ts';
 import type { LivePanel } from './panel/live-panel.ts';
+import { createAppearance } from './settings/appearance.ts';
+import { createSettings } from './settings/settings.ts';
 import { createGiftDock } from './soundboard/gift-dock.ts';
 import { PadEditing } from './soundboard/pad-editing.ts';
 import { createPadPlayer } from './soundboard/pad-player.ts';
@@ -41,7 +46,10 @@ export interface WindowParts {
 }
 
 /** Builds every part that shows the open room, in the order in which they are drawn and asked for keys. */
-export function createAreas(desk: Desk, { navigation, live, saves, library, openRoom, run }: WindowParts): Area[] {
+export function createAreas(
+  desk: Desk,
+  { navigation, live, saves, library, roomSwitch, openRoom, run }: WindowParts,
+): Area[] {
   const { engine, state, toast } = desk;
   const flushSettings = () => saves.flushSettings();
 
@@ -50,6 +58,8 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
   const driver = createGiftCueDriver({ engine, state, transport, toast });
   const playPad = createPadPlayer(desk, transport, driver);
 
+  const levels = createLevels(desk, saves);
+  const devices = createDevices(desk);
   const playlist = new Playlist(desk, { transport, showMusic: () => navigation.showPanel('music') });
   const shortcuts = new Shortcuts(desk, run);
   const editor = new TrackEditor(desk, {
@@ -86,22 +96,43 @@ export function createAreas(desk: Desk, { navigation, live, saves, library, open
     run,
   });
 
+  const refresh = () => library.refresh();
+  const appearance = createAppearance();
+  const access = createRoomAccess(desk, {
+    lockRoom: () => roomSwitch.lockCurrentRoom(),
+    refresh,
+    showPads: () => navigation.showPanel('pads'),
+  });
+  const profile = createRoomProfile(desk, { ...appearance, ...access, flushSettings });
+  const settings = createSettings(desk, {
+    shortcuts,
+    showPanel: (name) => navigation.showPanel(name),
+    refreshDevices: devices.refresh,
+    applyLevels: levels.apply,
+    run,
+  });
+
   return [
     createTitleBar(desk, { beforeClose: flushSettings }),
-    createRooms(desk, { flushSettings, openRoom, refresh: () => library.refresh() }),
-    createLockScreen(state),
+    createRooms(desk, { flushSettings, openRoom, refresh }),
+    appearance,
+    access,
+    profile,
     boardSwitch,
     soundboard,
     giftDock,
     dancerBoard,
     driver,
     createAutoplaySwitch({ live, storage: localStorage, toast }),
-    createLevels(desk),
+    levels,
     transport,
     playlist,
     createMusicPage(desk, { playlist, openEditor }),
     createPlaybackBar(desk, { transport, playlist, buttons, run }),
     editor,
     shortcuts,
+    createMixer(desk, { levels, saves, refreshDevices: devices.refresh }),
+    devices,
+    settings,
   ];
 }
