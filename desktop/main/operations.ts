@@ -56,12 +56,8 @@ export function studioOperations(
     publishRoom: (roomId) => sharing.publishRoom(roomId),
     discardRoomChanges: async (roomId, held) => mainWindow.stateMessage(await sharing.discardRoomChanges(roomId), held),
     upload: (category) => sharing.upload(openWindow(mainWindow), category),
-    async connect(server, held) {
-      const state = await connect(parts, server);
-      // The window registers its keys again for the new library.
-      shell.keys.unregisterAll();
-      return mainWindow.stateMessage(state, held);
-    },
+    // The keys stay until the window has sent those of the new library: the emergency stop must never be missing.
+    connect: async (server, held) => mainWindow.stateMessage(await connect(parts, server), held),
 
     roomAccess: (roomId) => unlocking.info(roomId),
     unlockRoom: (roomId, password) => unlocking.open(roomId, password, { recovery: false }),

@@ -9,13 +9,13 @@ import { ConnectionContext } from './connection/connection-context.ts';
 import { type ConnectionConfig, ConnectionFile, isLocal } from './connection/connection-file.ts';
 import { Connections } from './connection/connections.ts';
 import { ServerClient } from './connection/server-client.ts';
+import { createGlobalShortcuts } from './keys/global-shortcuts.ts';
 import { startLiveSide } from './live/live-side.ts';
 import { answerCall, floatingOperations, named, type ServedWindow, studioOperations } from './operations.ts';
 import { PreferenceStore } from './preferences.ts';
 import { createRoomServices } from './rooms/room-services.ts';
 import { Running } from './running.ts';
 import { seed } from './sample-library.ts';
-import { standInShortcuts } from './stand-ins.ts';
 import { FloatingWindow } from './windows/floating-window.ts';
 import { MainWindow } from './windows/main-window.ts';
 import { FLOATING_PAGE, MAIN_PAGE } from './windows/page-files.ts';
@@ -117,6 +117,10 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
     shell.quit();
   });
 
+  const shortcuts = createGlobalShortcuts({ keys: shell.keys, mainWindow });
+  running.closeAtEnd('Phím tắt', () => shortcuts.close());
+  for (const event of ['focus', 'blur'] as const) window.on(event, () => shortcuts.updateShortcutGate());
+
   const studio = studioOperations({
     ...createRoomServices({ connections, push: (state) => mainWindow.sendState(state) }),
     shell,
@@ -128,9 +132,8 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
       setLoginItem: (enabled) => shell.setLoginItem(enabled),
       applyFloating: (wanted) => floatingWindow.apply(wanted),
     },
-    shortcuts: standInShortcuts,
+    shortcuts: shortcuts.operations,
   });
-  running.closeAtEnd('Phím tắt', async () => shell.keys.unregisterAll());
 
   const live = await running.step(
     startLiveSide({
