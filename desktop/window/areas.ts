@@ -13,12 +13,14 @@ import { TrackStore } from './editor/edited-track.ts';
 import type { TrackEditorTarget } from './editor/target.ts';
 import { TrackEditor } from './editor/track-editor.ts';
 import { createBoardSwitch } from './frame/board-switch.ts';
+import { openConnectionDialog } from './frame/connection-dialog.ts';
 import type { Navigation } from './frame/navigation.ts';
 import { createRooms } from './frame/rooms.ts';
 import { createTitleBar } from './frame/title-bar.ts';
 import { createAutoplaySwitch } from './gifts/autoplay-switch.ts';
 import { createGiftCueDriver } from './gifts/gift-cue-driver.ts';
 import { Shortcuts } from './keys/shortcuts.ts';
+import { createLibraryPage } from './library/library-page.ts';
 import { createMusicPage } from './music/music-page.ts';
 import { Playlist } from './music/playlist.ts';
 import type { LivePanel } from './panel/live-panel.ts';
@@ -97,6 +99,8 @@ export function createAreas(
   });
 
   const refresh = () => library.refresh();
+  const openConnection = () =>
+    openConnectionDialog(desk, { roomSwitch, onConnected: () => openRoom(state.selectedRoomId) });
   const appearance = createAppearance();
   const access = createRoomAccess(desk, {
     lockRoom: () => roomSwitch.lockCurrentRoom(),
@@ -113,7 +117,7 @@ export function createAreas(
   });
 
   return [
-    createTitleBar(desk, { beforeClose: flushSettings }),
+    createTitleBar(desk, { beforeClose: flushSettings, openConnection }),
     createRooms(desk, { flushSettings, openRoom, refresh }),
     appearance,
     access,
@@ -128,6 +132,14 @@ export function createAreas(
     transport,
     playlist,
     createMusicPage(desk, { playlist, openEditor }),
+    createLibraryPage(desk, {
+      transport,
+      driver,
+      playlist,
+      openEditor,
+      shownCategory: () => soundboard.shownCategory(),
+      refresh,
+    }),
     createPlaybackBar(desk, { transport, playlist, buttons, run }),
     editor,
     shortcuts,

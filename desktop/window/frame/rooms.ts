@@ -3,6 +3,7 @@ import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { Room } from '../../../common/room.ts';
 import type { Area, Desk } from '../desk.ts';
+import { busyWhile } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { badge, btn, el } from '../kit/elements.ts';
 
@@ -43,14 +44,14 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
     event.preventDefault();
     void act(() => addRoom(newName.value.trim()));
   });
-  busyWhile('publish-room', async () => {
+  onPress('publish-room', async () => {
     const { id } = state.requireRoom();
     await links.flushSettings();
     await studio.publishRoom(id);
     await links.refresh();
     toast(tr('Đã chia sẻ cấu hình phòng lên máy chủ.'));
   });
-  busyWhile('cache-room', async () => {
+  onPress('cache-room', async () => {
     const count = await studio.cacheRoom(state.requireRoom().id);
     toast(tr('Đã lưu {0} âm thanh của phòng trên máy này.', [count]));
   });
@@ -65,15 +66,9 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
     toast(tr('Đã tạo phòng.'));
   }
 
-  /** Runs a button's long work, with the button out of reach meanwhile. */
-  function busyWhile(id: string, work: () => Promise<void>): void {
-    const button = byId(id, HTMLButtonElement);
-    button.addEventListener('click', async () => {
-      if (button.ariaBusy) return;
-      button.ariaBusy = 'true';
-      await act(work);
-      button.ariaBusy = null;
-    });
+  function onPress(id: string, work: () => Promise<void>): void {
+    const button = byId(id);
+    button.addEventListener('click', () => busyWhile(button, () => act(work)));
   }
 
   return {

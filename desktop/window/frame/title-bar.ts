@@ -7,7 +7,7 @@ import type { WindowState } from '../state/window-state.ts';
 /** The open room's name, how the library is doing, and the window's own buttons. */
 export function createTitleBar(
   { studio, state, act }: Desk,
-  { beforeClose }: { beforeClose: () => Promise<unknown> },
+  { beforeClose, openConnection }: { beforeClose: () => Promise<unknown>; openConnection: () => void },
 ): Area {
   const name = byId('room-name');
   const connection = byId('connection-state');
@@ -16,6 +16,7 @@ export function createTitleBar(
   const cacheButton = byId('cache-room');
   const cacheLabel = byId('cache-label');
 
+  byId('server-button').addEventListener('click', openConnection);
   byId('window-min').addEventListener('click', () => act(() => studio.windowControl('min')));
   byId('window-max').addEventListener('click', () => act(() => studio.windowControl('max')));
   byId('window-close').addEventListener('click', async () => {

@@ -118,6 +118,15 @@ export function listenToTabKeys(row: HTMLElement): void {
   });
 }
 
+/** Runs the long work of a button. Meanwhile the button shows it, and a press does nothing. */
+export async function busyWhile(button: HTMLElement, work: () => Promise<unknown>): Promise<void> {
+  if (button.ariaBusy) return;
+  button.ariaBusy = 'true';
+  await work().finally(() => {
+    button.ariaBusy = null;
+  });
+}
+
 /** Moves a slider, and with it the part of its groove that is lit. */
 export function setSlider(slider: HTMLInputElement, value: number): void {
   const text = String(Math.round(value));

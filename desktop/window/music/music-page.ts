@@ -5,6 +5,7 @@ import type { AudioStatus } from '../../audio/audio-engine.ts';
 import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
+import { busyWhile } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { setText } from '../kit/elements.ts';
@@ -30,13 +31,8 @@ export function createMusicPage(
   let dragged: string | undefined;
 
   const importing = (id: string, folder: boolean) => {
-    const button = byId(id, HTMLButtonElement);
-    button.addEventListener('click', async () => {
-      if (button.ariaBusy) return;
-      button.ariaBusy = 'true';
-      await act(() => importMusic(desk, { folder }));
-      button.ariaBusy = null;
-    });
+    const button = byId(id);
+    button.addEventListener('click', () => busyWhile(button, () => act(() => importMusic(desk, { folder }))));
   };
   importing('add-music', false);
   importing('add-music-folder', true);

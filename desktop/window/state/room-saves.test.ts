@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { ShownRoom, StateSnapshot } from '../../../common/bridge.ts';
+import type { ConnectionSummary, ShownRoom, StateSnapshot } from '../../../common/bridge.ts';
 import { validateRoomPatch } from '../../../common/room-rules.ts';
 import { sampleRoom } from '../testing/rooms.ts';
 import { RoomSaves } from './room-saves.ts';
@@ -34,6 +34,14 @@ function openRoom() {
     lockRoom: async () =>
       answer('lock', () => ({ ...room.access, unlocked: false, offline: false, hasOfflineVerifier: true })),
     getState: async () => answer('state', snapshot),
+    connect: async () => answer('connect', () => ({ ...snapshot(), rooms: [{ ...room, id: 'company' }] })),
+    getConfig: async (): Promise<ConnectionSummary> => ({
+      mode: 'company',
+      serverUrl: 'http://192.168.1.10:8787',
+      hasToken: true,
+      roomId: '',
+      libraryPath: '',
+    }),
   };
   state.take(snapshot());
   state.selectedRoomId = room.id;
@@ -91,4 +99,19 @@ test('locking by hand saves the mixer first, and locks even when that fails', as
   assert.equal(state.room()?.locked, true);
   assert.deepEqual(state.room()?.pads, []);
   assert.equal(saves.settingsWait, false);
+});
+
+test('another server is asked once the mixer is saved; refused, the open room stays', async () => {
+  const { state, saves, roomSwitch, failing, log } = openRoom();
+  const server = { serverUrl: 'http://192.168.1.10:8787', token: 'k'.repeat(24) };
+  saves.saveSettingsSoon({ ...state.requireRoom().settings, musicVolume: 0.5 });
+  failing.add('connect');
+  await assert.rejects(roomSwitch.changeServer(server), { message: 'connect failed' });
+  assert.deepEqual(log, ['leave', 'save', 'connect', 'render']);
+  assert.equal(state.requireRoom().settings.musicVolume, 0.5);
+
+  failing.clear();
+  await roomSwitch.changeServer(server);
+  assert.equal(state.selectedRoomId, 'company');
+  assert.equal(state.config?.mode, 'company');
 });

@@ -7,7 +7,7 @@ export const SELECTED_ROOM_KEY = 'selected-room';
 
 /** Leaves the open room, for another one or locked. Meanwhile it counts as locked and nothing plays. */
 export class RoomSwitch {
-  readonly #studio: Pick<Studio, 'getState' | 'lockRoom'>;
+  readonly #studio: Pick<Studio, 'getState' | 'lockRoom' | 'connect' | 'getConfig'>;
   readonly #state: WindowState;
   readonly #saves: RoomSaves;
   readonly #view: RoomView;
@@ -20,7 +20,7 @@ export class RoomSwitch {
     view,
     storage,
   }: {
-    studio: Pick<Studio, 'getState' | 'lockRoom'>;
+    studio: Pick<Studio, 'getState' | 'lockRoom' | 'connect' | 'getConfig'>;
     state: WindowState;
     saves: RoomSaves;
     view: RoomView;
@@ -53,6 +53,25 @@ export class RoomSwitch {
       this.#endLeaving();
     }
     return true;
+  }
+
+  /** Takes the rooms of another server and opens the first. */
+  async changeServer(server: Parameters<Studio['connect']>[0]): Promise<void> {
+    const state = this.#state;
+    if (state.accessTransition) throw new Error('Phòng đã thay đổi.');
+    this.#beginLeaving();
+    try {
+      await this.#saves.flushSettings();
+      await this.#saves.settled();
+      const snapshot = await this.#studio.connect(server);
+      state.selectedRoomId = snapshot.rooms[0]?.id ?? '';
+      this.#storage.setItem(SELECTED_ROOM_KEY, state.selectedRoomId);
+      state.config = await this.#studio.getConfig();
+      // The main process must open the same room: its keys, imports and passwords go by it.
+      state.take(state.selectedRoomId ? await this.#studio.getState(state.selectedRoomId) : snapshot);
+    } finally {
+      this.#endLeaving();
+    }
   }
 
   /** Locks the open room by hand, whatever fails on the way: only then is the first failure raised. */

@@ -1,0 +1,46 @@
+import { tr } from '../../../common/i18n.ts';
+import { secretField } from '../access/secret-field.ts';
+import type { Desk } from '../desk.ts';
+import { field, input } from '../kit/controls.ts';
+import { formDialog } from '../kit/dialog.ts';
+import { el } from '../kit/elements.ts';
+import type { RoomSwitch } from '../state/room-switch.ts';
+
+/** Points this PC at a company server. `onConnected` runs when its first room is the open one. */
+export function openConnectionDialog(
+  { state, act, toast }: Desk,
+  { roomSwitch, onConnected }: { roomSwitch: Pick<RoomSwitch, 'changeServer'>; onConnected: () => unknown },
+): void {
+  const { mode, serverUrl } = state.config ?? {};
+  const isLocal = mode !== 'company';
+  const address = input('url', isLocal ? '' : serverUrl, {
+    required: '',
+    placeholder: 'http://192.168.1.10:8787',
+    spellcheck: false,
+  });
+  const key = secretField(tr('Khóa kết nối'), {
+    minlength: 24,
+    autocomplete: 'off',
+    placeholder: tr('Khóa do người quản lý máy chủ cấp'),
+  });
+
+  const frame = formDialog(tr('Máy chủ công ty'), tr('Kết nối'), act, async () => {
+    await roomSwitch.changeServer({ serverUrl: address.value.trim(), token: key.input.value.trim() });
+    frame.close();
+    toast(tr('Đã kết nối máy chủ công ty.'));
+    await onConnected();
+  });
+  frame.body.append(
+    el('p', '', tr('Hiện tại: {0}.', [isLocal ? tr('máy chủ thử trên máy này') : serverUrl])),
+    field(tr('Địa chỉ máy chủ'), address),
+    key.node,
+    el(
+      'p',
+      'hint',
+      tr(
+        'Máy chủ lưu âm thanh và cấu hình. Âm thanh phát trên máy của từng phòng. Chỉ dùng HTTP trong mạng nội bộ tin cậy; dùng HTTPS khi truy cập từ bên ngoài.',
+      ),
+    ),
+  );
+  frame.open();
+}

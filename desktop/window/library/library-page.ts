@@ -1,0 +1,127 @@
+import { tr } from '../../../common/i18n.ts';
+import type { Asset } from '../../../common/library.ts';
+import { byId } from '../../../common/page/by-id.ts';
+import type { Transport } from '../deck/transport.ts';
+import type { Area, Desk } from '../desk.ts';
+import type { TrackEditorTarget } from '../editor/target.ts';
+import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
+import { busyWhile } from '../kit/controls.ts';
+import { drawList } from '../kit/draw-list.ts';
+import { el, empty, icon } from '../kit/elements.ts';
+import { createWatch } from '../kit/watch.ts';
+import type { Playlist } from '../music/playlist.ts';
+import { failedFiles, tellImport } from '../state/import-audio.ts';
+import { assetRow } from './asset-row.ts';
+
+/** A library may hold 10,000 files: so many are drawn at a time, the next ones as the MC comes near them. */
+const BATCH = 200;
+
+export interface LibraryLinks {
+  transport: Transport;
+  driver: Pick<GiftCueDriver, 'manualFx'>;
+  playlist: Playlist;
+  openEditor(target: TrackEditorTarget): void;
+  /** The category open on the pad board. */
+  shownCategory(): string;
+  /** Asks the main process for the library and shows it. */
+  refresh(): Promise<void>;
+}
+
+/** Every audio file that this PC can play: to be heard, assigned and shared. */
+export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
+  const { studio, state, settings, toast, act, saveRoom } = desk;
+  const panel = byId('library-panel');
+  const list = byId('library-list');
+  const search = byId('library-search', HTMLInputElement);
+  const source = byId('library-source', HTMLSelectElement);
+  const kind = byId('import-kind', HTMLSelectElement);
+  const count = byId('asset-count');
+  const isOtherChoice = createWatch();
+  let found: readonly Asset[] = [];
+  let drawn = BATCH;
+
+  search.addEventListener('input', draw);
+  source.addEventListener('change', draw);
+  list.addEventListener('scroll', () => {
+    if (drawn >= found.length || list.scrollTop + 2 * list.clientHeight < list.scrollHeight) return;
+    drawn += BATCH;
+    drawRows();
+  });
+  const addButton = byId('add-assets');
+  addButton.addEventListener('click', () => busyWhile(addButton, () => act(importAssets)));
+
+  const doings: Record<string, (asset: Asset, button: HTMLElement) => unknown> = {
+    play: (asset) => (asset.category === 'music' ? links.playlist.play(asset.id) : playEffect(asset.id)),
+    'add-music': async ({ id }) => {
+      await saveRoom(({ playlist }) => ({ playlist: [...new Set([...playlist, id])] }));
+      toast(tr('Đã thêm nhạc vào phòng.'));
+    },
+    'add-pad': ({ id }) =>
+      links.openEditor({
+        kind: 'pad',
+        assetId: id,
+        categoryId: links.shownCategory(),
+        roomId: state.requireRoom().id,
+      }),
+    share: ({ id }, button) =>
+      busyWhile(button, async () => {
+        await studio.shareAsset(id);
+        await links.refresh();
+        toast(tr('Đã đưa tệp vào thư viện chung.'));
+      }),
+  };
+  list.addEventListener('click', ({ target }) => {
+    const button = target instanceof Element ? target.closest<HTMLElement>('[data-action]') : null;
+    const asset = state.asset(button?.closest<HTMLElement>('[data-id]')?.dataset.id);
+    if (button && asset) void act(() => doings[button.dataset.action ?? '']?.(asset, button));
+  });
+
+  function playEffect(assetId: string): Promise<boolean> {
+    const options = { volume: 1 };
+    links.transport.chooseEffect({ selection: { assetId, options } });
+    return links.driver.manualFx(undefined, assetId, {
+      ...options,
+      exclusive: settings.effectsPlayback === 'single',
+    });
+  }
+
+  async function importAssets(): Promise<void> {
+    const category = kind.value === 'music' ? 'music' : 'effect';
+    const imported = await desk.importAudio(category);
+    const { length } = imported.assets;
+    if (length > 0) tellImport(desk, imported, tr('Đã lưu {0} tệp trên PC.{1}', [length, failedFiles(imported)]));
+  }
+
+  function draw(): void {
+    const { assets } = state.data;
+    count.textContent = String(state.roomLocked() ? 0 : assets.length);
+    if (panel.hidden) return;
+    const text = searchable(search.value.trim());
+    if (!isOtherChoice(assets, text, source.value)) return;
+    found = assets.filter(
+      ({ name, local = false }) =>
+        searchable(name).includes(text) && (source.value === 'all' || local === (source.value === 'local')),
+    );
+    drawn = BATCH;
+    drawRows();
+  }
+
+  function drawRows(): void {
+    drawList(
+      list,
+      found.slice(0, drawn).map((asset) => ({ key: asset.id, from: [asset], make: () => assetRow(asset) })),
+    );
+    if (found.length > 0) return;
+    const text = search.value.trim() ? 'Không tìm thấy âm thanh.' : 'Chưa có âm thanh trong mục này.';
+    const place = el('li');
+    place.append(empty(tr(text), icon('sound')));
+    list.append(place);
+  }
+
+  return { draw, onPanel: draw };
+}
+
+/** Keyboards and file systems write Vietnamese letters in one piece or in several. */
+function searchable(text: string): string {
+  return text.normalize().toLocaleLowerCase('vi');
+}
