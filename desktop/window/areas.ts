@@ -1,3 +1,4 @@
+import { byId } from '../../common/page/by-id.ts';
 import { createRoomAccess } from './access/room-access.ts';
 import { createRoomProfile } from './access/room-profile.ts';
 import { DancerBoard } from './dancers/dancer-board.ts';
@@ -19,6 +20,8 @@ import { createRooms } from './frame/rooms.ts';
 import { createTitleBar } from './frame/title-bar.ts';
 import { createAutoplaySwitch } from './gifts/autoplay-switch.ts';
 import { createGiftCueDriver } from './gifts/gift-cue-driver.ts';
+import { pageTimers } from './gifts/heard-time.ts';
+import { createPerformQueue } from './gifts/perform-queue.ts';
 import { Shortcuts } from './keys/shortcuts.ts';
 import { createLibraryPage } from './library/library-page.ts';
 import { createMusicPage } from './music/music-page.ts';
@@ -52,12 +55,26 @@ export function createAreas(
   desk: Desk,
   { navigation, live, saves, library, roomSwitch, openRoom, run }: WindowParts,
 ): Area[] {
-  const { engine, state, toast } = desk;
+  const { studio, state, toast } = desk;
   const flushSettings = () => saves.flushSettings();
 
   // The road of a sound: pad or key, driver, engine.
   const transport = new Transport();
-  const driver = createGiftCueDriver({ engine, state, transport, toast });
+  const performQueue = createPerformQueue({
+    button: byId('perform-queue'),
+    getRoom: () => state.openRoom(),
+    play: (trackId) => driver.playDancerTrack(trackId),
+    toast,
+  });
+  const driver = createGiftCueDriver(desk, {
+    transport,
+    performQueue,
+    line: byId('gift-queue'),
+    live: studio.live,
+    autoplay: () => live.autoplay(),
+    storage: localStorage,
+    timers: pageTimers,
+  });
   const playPad = createPadPlayer(desk, transport, driver);
 
   const levels = createLevels(desk, saves);
@@ -140,7 +157,7 @@ export function createAreas(
       shownCategory: () => soundboard.shownCategory(),
       refresh,
     }),
-    createPlaybackBar(desk, { transport, playlist, buttons, run }),
+    createPlaybackBar(desk, { transport, playlist, driver, buttons, run }),
     editor,
     shortcuts,
     createMixer(desk, { levels, saves, refreshDevices: devices.refresh }),

@@ -113,7 +113,10 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   engine.on('error', (message) => toast(message || 'Không thể phát âm thanh.', true));
   addEventListener('pagehide', () => engine.destroy());
   studio.onState((snapshot) => library.takePush(snapshot));
-  studio.live.onEvent((event) => live.handleEvent(event));
+  studio.live.onEvent((event) => {
+    live.handleEvent(event);
+    for (const area of areas) area.hear?.(event);
+  });
   setInterval(() => act(() => library.poll()), POLL_MS);
   wirePage();
 

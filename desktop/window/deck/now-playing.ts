@@ -2,7 +2,8 @@ import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { Dancer } from '../../../common/room.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
-import { initial, paint, setText } from '../kit/elements.ts';
+import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
+import { el, initial, paint, setText } from '../kit/elements.ts';
 import { leftText } from '../kit/format.ts';
 import { createWatch } from '../kit/watch.ts';
 import { avatarAllowed } from '../model/avatar-allowed.ts';
@@ -20,14 +21,16 @@ interface Playing {
   dancer?: Dancer;
 }
 
-/** Shows what plays and whose it is. Effects come before music. */
+/** Shows what plays and whose it is, and how long a performance stays locked. Effects come before music. */
 export function createNowPlaying({
   state,
   transport,
+  driver,
   loops,
 }: {
   state: WindowState;
   transport: Transport;
+  driver: Pick<GiftCueDriver, 'show'>;
   /** Whether the music starts again at its end. */
   loops: () => boolean;
 }): (status: AudioStatus) => void {
@@ -35,6 +38,10 @@ export function createNowPlaying({
   const title = byId('now-title');
   const line = byId('now-line');
   const beat = byId('now-beat');
+  const lock = byId('performance-lock');
+  const lockWord = el('span');
+  const lockTime = el('b');
+  lock.append(lockWord, lockTime);
   const isOtherDancer = createWatch();
 
   return (status) => {
@@ -46,6 +53,7 @@ export function createNowPlaying({
     mark.classList.toggle('lit', playing !== undefined);
     beat.hidden = !playing || playing.paused;
     drawMark(playing?.dancer);
+    drawLock(playing?.leftSec);
   };
 
   function effectPlaying(status: AudioStatus): Playing | undefined {
@@ -63,13 +71,13 @@ export function createNowPlaying({
     if (found) {
       const { dancer, key, track } = found;
       const isBoard = dancer.kind === 'board';
-      const kind = isBoard ? 'Bảng nhạc chung' : key === 's15' ? 'Nhạc 15s' : 'Bài của Dancer';
+      const ownKind = isBoard ? 'Bảng nhạc chung' : key === 's15' ? 'Nhạc 15s' : 'Bài của Dancer';
       const name = `${dancer.name} · ${track.label || tr('Âm thanh')}`;
-      return { name, kind: tr(kind), ...(!isBoard && { dancer }) };
+      return { name, kind: tr(driver.show().performs ? 'Biểu diễn' : ownKind), ...(!isBoard && { dancer }) };
     }
     const pad = room?.pads.find(({ id }) => id === transport.lastPadId);
-    const kind = tr('Hiệu ứng');
-    return { name: pad?.label ?? state.asset(effectAssetId)?.name ?? kind, kind };
+    if (pad) return { name: pad.label, kind: driver.show().sound || tr('Hiệu ứng') };
+    return { name: state.asset(effectAssetId)?.name ?? tr('Hiệu ứng'), kind: tr('Hiệu ứng') };
   }
 
   function musicPlaying(status: AudioStatus): Playing | undefined {
@@ -82,6 +90,13 @@ export function createNowPlaying({
       paused: music === 'paused',
       leftSec: loops() ? undefined : secondsLeft(duration, currentTime, musicPlaybackRate),
     };
+  }
+
+  /** In a narrow rail only the time is there to read. */
+  function drawLock(leftSec: number | undefined): void {
+    lock.hidden = !driver.show().locked;
+    setText(lockWord, leftSec === undefined ? '' : `${tr('Khóa')} ·\u00a0`);
+    setText(lockTime, leftSec === undefined ? tr('Khóa') : leftText(leftSec));
   }
 
   function drawMark(dancer: Dancer | undefined): void {

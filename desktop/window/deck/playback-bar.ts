@@ -3,6 +3,7 @@ import { byId } from '../../../common/page/by-id.ts';
 import type { ActionId } from '../../../common/shortcut-settings.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { Area, Desk } from '../desk.ts';
+import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { setSlider } from '../kit/controls.ts';
 import { setIcon, setName, setText } from '../kit/elements.ts';
 import { formatTime } from '../kit/format.ts';
@@ -20,11 +21,13 @@ export function createPlaybackBar(
   {
     transport,
     playlist,
+    driver,
     buttons,
     run,
   }: {
     transport: Transport;
     playlist: Playlist;
+    driver: GiftCueDriver;
     buttons: TransportButtons;
     run: (id: ActionId) => unknown;
   },
@@ -33,7 +36,7 @@ export function createPlaybackBar(
   const playButton = byId('music-play');
   const time = byId('music-time');
   const stateText = byId('music-state');
-  const showNowPlaying = createNowPlaying({ state, transport, loops: () => playlist.loops });
+  const showNowPlaying = createNowPlaying({ state, transport, driver, loops: () => playlist.loops });
   /** The MC drags the seek bar: it must not jump under the hand. */
   let seeking = false;
 

@@ -10,6 +10,7 @@ import type {
   Studio,
   StudioLive,
 } from '../../../common/bridge.ts';
+import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../common/gift-music.ts';
 import type { LiveEvent } from '../../../common/live.ts';
 import { makeRoom, validateRoomPatch } from '../../../common/room-rules.ts';
 import { tone } from '../../audio/virtual-studio.page.ts';
@@ -50,6 +51,8 @@ export class FakeStudio {
   data: StateSnapshot;
   preferences: Preferences;
   bindings: readonly Binding[] = [];
+  /** What every room has set for the music of its gifts. */
+  giftMusic: GiftMusicSettings = GIFT_MUSIC_DEFAULTS;
   /** What the next `pickFiles` answers. */
   picked: ImportResult = { assets: [], errors: [] };
   #openId: string;
@@ -103,7 +106,7 @@ export class FakeStudio {
   }
 
   /** The bridge as the page sees it. */
-  get studio(): Omit<Studio, 'live'> & { live: Pick<StudioLive, 'onEvent'> } {
+  get studio(): Omit<Studio, 'live'> & { live: Pick<StudioLive, 'onEvent' | 'hide'> & { snapshot: unknown } } {
     const operations = this.#operations();
     const answer =
       (name: string, operation: (...args: never[]) => unknown) =>
@@ -121,7 +124,11 @@ export class FakeStudio {
       onShortcut: (listener) => this.#on('shortcut', listener),
       onShortcutError: (listener) => this.#on('shortcut-error', listener),
       onAppAction: (listener) => this.#on('app-action', listener),
-      live: { onEvent: (listener) => this.#on('live', listener) },
+      live: {
+        onEvent: (listener) => this.#on('live', listener),
+        hide: answer('live.hide', () => null),
+        snapshot: answer('live.snapshot', () => ({ config: { giftMusic: this.giftMusic } })),
+      },
     };
   }
 

@@ -1,0 +1,87 @@
+import { tr } from '../../../common/i18n.ts';
+import type { Room } from '../../../common/room.ts';
+import { el, icon, setText } from '../kit/elements.ts';
+import type { Toast } from '../kit/notices.ts';
+import { openPerformDialog, type PerformDialog } from './perform-dialog.ts';
+import { addRequest, type PerformCue, type PerformRequest } from './perform-requests.ts';
+
+export interface PerformQueue {
+  /** Puts a big gift on the list. */
+  add(cue: PerformCue): void;
+  /** Empties the list and closes its dialog. */
+  reset(): void;
+  open(): void;
+  count(): number;
+}
+
+/**
+ * The big gifts of the open room that wait for the MC to pick their song. The list only reminds: the gifts have scored,
+ * whatever becomes of it.
+ */
+export function createPerformQueue({
+  button,
+  getRoom,
+  play,
+  toast,
+}: {
+  /** Tells how many wait, and opens the list. */
+  button: HTMLElement;
+  /** The open room; undefined while it is locked. */
+  getRoom: () => Room | undefined;
+  /** Starts a song as the MC would by hand. */
+  play: (trackId: string) => Promise<unknown>;
+  toast: Toast;
+}): PerformQueue {
+  let requests: readonly PerformRequest[] = [];
+  let roomId: string | undefined;
+  let shown: PerformDialog | undefined;
+  const label = el('span');
+  button.replaceChildren(icon('hand'), label);
+  button.title = tr('Quà lớn đang chờ MC chọn bài biểu diễn');
+  button.addEventListener('click', open);
+
+  /** The open room, whose gifts alone may be on the list. */
+  function keepToRoom(): Room | undefined {
+    const room = getRoom();
+    if (room?.id !== roomId) change([]);
+    roomId = room?.id;
+    return room;
+  }
+
+  function change(next: readonly PerformRequest[]): void {
+    requests = next;
+    button.hidden = requests.length === 0;
+    button.dataset.count = String(requests.length);
+    setText(label, tr('Chờ biểu diễn: {0}', [requests.length]));
+    shown?.draw(requests);
+  }
+
+  function open(): void {
+    const room = keepToRoom();
+    if (!room || shown) return;
+    shown = openPerformDialog({
+      room,
+      requests,
+      play,
+      toast,
+      remove: (id) => change(requests.filter((request) => request.id !== id)),
+      clear: () => change([]),
+      onClose: () => {
+        shown = undefined;
+      },
+    });
+  }
+
+  return {
+    add: (cue) => {
+      if (keepToRoom()) change(addRequest(requests, cue));
+    },
+    reset: () => {
+      shown?.close();
+      roomId = undefined;
+      change([]);
+    },
+    open,
+    count: () => requests.length,
+  };
+}
