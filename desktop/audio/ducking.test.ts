@@ -6,7 +6,10 @@ test('speech lowers the music fast, and it comes back slowly after a hold', () =
   const controller = new DuckingController();
   let time = 0;
   const steps = (count: number, level: number) =>
-    Array.from({ length: count }, () => Number(controller.step(level, (time += 25)).gain.toFixed(3)));
+    Array.from({ length: count }, () => {
+      time += 25;
+      return Number(controller.step(level, time).gain.toFixed(3));
+    });
   // A level right at the threshold is speech; the first measurement only starts the clock.
   assert.deepEqual(steps(5, 0.045), [1, 0.394, 0.259, 0.229, 0.222]);
   steps(20, 0.5);

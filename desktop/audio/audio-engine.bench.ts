@@ -1,0 +1,88 @@
+import { openTestPage } from '../../scripts/test-page.ts';
+import type { Observation } from './output-probe.page.ts';
+
+declare const page: typeof import('./virtual-studio.page.ts');
+
+const browser = await openTestPage('desktop/audio/virtual-studio.page.ts');
+
+const shares = await browser.page.evaluate(async () => {
+  const SECONDS = 120;
+  /** How much of one core a sound's way takes, in percent; the sound is loud enough to be limited. */
+  const measure = async (way: (context: OfflineAudioContext) => AudioNode | Promise<AudioNode>): Promise<number> => {
+    const context = new OfflineAudioContext({ numberOfChannels: 2, length: SECONDS * 48_000, sampleRate: 48_000 });
+    const node = await way(context);
+    const sound = new AudioBuffer({ numberOfChannels: 2, length: 48_000, sampleRate: 48_000 });
+    for (const channel of [0, 1])
+      sound.copyToChannel(
+        Float32Array.from({ length: 48_000 }, () => Math.random() * 4 - 2),
+        channel,
+      );
+    const source = new AudioBufferSourceNode(context, { buffer: sound, loop: true });
+    source.connect(node).connect(context.destination);
+    source.start();
+    const before = performance.now();
+    await context.startRendering();
+    return (performance.now() - before) / SECONDS / 10;
+  };
+  const limiter = await measure(async (context) => {
+    await context.audioWorklet.addModule('/desktop/audio/output-protector-worklet.entry.js');
+    return new AudioWorkletNode(context, 'kestrune-output-protector', { outputChannelCount: [2] });
+  });
+  const compressor = await measure((context) => new DynamicsCompressorNode(context));
+  const nothing = await measure((context) => new GainNode(context));
+  return { limiter: limiter - nothing, compressor: compressor - nothing };
+});
+console.log(`limiter, share of one core: ${shares.limiter.toFixed(2)} % (aim: under 1 %)`);
+console.log(`the browser's own compressor, for comparison: ${shares.compressor.toFixed(2)} %`);
+
+const live = await browser.page.evaluate(async () => {
+  const device: AudioContext & { playbackStats?: { underrunDuration: number } } = new AudioContext({
+    latencyHint: 0.08,
+  });
+  // All that leaves the engine passes the probe.
+  await device.audioWorklet.addModule('/desktop/audio/output-probe.page.js');
+  const probe = new AudioWorkletNode(device, 'output-probe');
+  probe.connect(device.destination);
+  Object.defineProperty(device, 'destination', { value: probe });
+  globalThis.AudioContext = new Proxy(AudioContext, { construct: () => device });
+  let onset: number | undefined;
+  let clicks = 0;
+  probe.port.onmessage = ({ data }: MessageEvent<Observation>) => {
+    if (data.type === 'onset') onset ??= data.at;
+    else clicks++;
+  };
+
+  const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  const steady = page.tone(30, () => 0.05);
+  const protectorUrl = '/desktop/audio/output-protector-worklet.entry.js';
+  const engine = new page.AudioEngine({ loadAsset: async () => steady, protectorUrl });
+  await engine.playEffect('steady');
+  engine.stopEffects();
+
+  const startsMs: number[] = [];
+  for (let i = 0; i < 500; i++) {
+    await sleep(100 + Math.random() * 20);
+    onset = undefined;
+    const calledAt = device.currentTime;
+    await engine.playEffect('steady');
+    while (onset === undefined) await sleep(1);
+    startsMs.push((onset - calledAt) * 1000 - engine.status.outputDiagnostics.lookaheadMs);
+    engine.stopEffects();
+  }
+
+  const lostBefore = device.playbackStats?.underrunDuration ?? Number.NaN;
+  await engine.playMusic('steady', { loop: true });
+  for (let i = 0; i < 12; i++) await engine.playEffect('steady', { playbackRate: 0.9 });
+  for (let i = 0; i < 20; i++) {
+    engine.setManualDucking(i % 2 === 0);
+    await sleep(500);
+  }
+  const lostMs = ((device.playbackStats?.underrunDuration ?? Number.NaN) - lostBefore) * 1000;
+  return { startsMs: startsMs.sort((a, b) => a - b), clicks, lostMs };
+});
+console.log(
+  `playEffect to its first sample: median ${live.startsMs[250]!.toFixed(1)} ms, worst ${live.startsMs.at(-1)!.toFixed(1)} ms (aim: under 10 ms)`,
+);
+console.log(`clicks in 500 starts and stops: ${live.clicks} (aim: 0)`);
+console.log(`10 s of 12 effects, music and ducking, lost to dropouts: ${live.lostMs.toFixed(1)} ms (aim: 0)`);
+await browser.close();
