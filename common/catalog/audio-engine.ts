@@ -60,11 +60,6 @@ export const audioEngine: readonly Entry[] = [
     'This version cannot choose an output; set the default device in Windows.',
     '此版本不支持选择输出，请在 Windows 中设置默认设备。',
   ],
-  [
-    'Không thấy đầu ra đã chọn. Âm thanh phát qua thiết bị mặc định của hệ thống.',
-    "The chosen output is missing. Sound plays on the system's default device.",
-    '找不到所选输出。声音将通过系统默认设备播放。',
-  ],
   ['Không đổi được đầu ra âm thanh', 'Could not change the audio output', '无法切换音频输出'],
   ['Không hỗ trợ truy cập microphone.', 'Microphone access is not supported.', '不支持使用麦克风。'],
   [
