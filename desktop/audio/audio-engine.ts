@@ -103,11 +103,7 @@ export class AudioEngine extends EventTarget {
     this.#protectorUrl = protectorUrl;
     this.#files = new DecodeCache(loadAsset, () => this.#openGraph().context);
 
-    const isDestroyed = () => this.#destroyed;
     const host: VoiceHost = {
-      get destroyed() {
-        return isDestroyed();
-      },
       unlock: () => this.unlock(),
       bufferFor: (assetId) => this.#files.get(assetId),
       reportStatus: () => this.#reportStatus(),
@@ -190,8 +186,10 @@ export class AudioEngine extends EventTarget {
     return this.#effects.resume();
   }
 
-  toggleEffectsPause(): Promise<boolean> {
-    return this.#effects.togglePause();
+  async toggleEffectsPause(): Promise<boolean> {
+    if (this.#effects.paused) return this.resumeEffects();
+    this.pauseEffects();
+    return !this.#destroyed;
   }
 
   stopEffects(): void {
@@ -359,8 +357,8 @@ export class AudioEngine extends EventTarget {
 
   #refreshDucking(): void {
     const gains = this.#ducking.gains(this.#timeMs, {
-      musicPlaying: this.#music.status.musicState === 'playing',
-      effectsSounding: this.#effects.status.activeEffects > 0,
+      musicPlaying: this.#music.playing,
+      effectsSounding: this.#effects.sounding,
       musicVolume: this.#musicVolume,
       effectsVolume: this.#effectsVolume,
     });

@@ -5,6 +5,8 @@ import { ScheduledGain } from './scheduled-gain.ts';
 export type LatencyHint = AudioContextLatencyCategory | number;
 export type Protection = 'loading' | 'ready' | 'error';
 
+type OutputLevels = Pick<OutputMeter, 'inputPeak' | 'outputPeak' | 'reductionDb'>;
+
 export interface GraphOptions {
   latencyHint: LatencyHint;
   protectorUrl: string;
@@ -36,12 +38,8 @@ export class AudioGraph {
   readonly #mix: GainNode;
   readonly #output: ScheduledGain;
 
-  protection: Protection = 'loading';
-  meter: Pick<OutputMeter, 'inputPeak' | 'outputPeak' | 'reductionDb'> = {
-    inputPeak: 0,
-    outputPeak: 0,
-    reductionDb: 0,
-  };
+  #protection: Protection = 'loading';
+  #meter: OutputLevels = { inputPeak: 0, outputPeak: 0, reductionDb: 0 };
   readonly #protected: Promise<void>;
   #protector: ProtectorNode | undefined;
   #closed = false;
@@ -69,6 +67,15 @@ export class AudioGraph {
     this.#output.node.connect(this.context.destination);
   }
 
+  get protection(): Protection {
+    return this.#protection;
+  }
+
+  /** What the limiter measured last. */
+  get meter(): OutputLevels {
+    return this.#meter;
+  }
+
   /** Where effects play into. */
   get effectsBus(): AudioNode {
     return this.#effects.node;
@@ -91,9 +98,12 @@ export class AudioGraph {
     this.#music.rampTo(music, SMOOTHING_SEC);
   }
 
+  /** To be told again and again while ducking moves. */
   setDucking({ effects, music }: { effects: number; music: number }): void {
-    this.#effectsDuck.rampTo(effects, SMOOTHING_SEC);
-    this.#musicDuck.rampTo(music, SMOOTHING_SEC);
+    // The clock, and with it the ducking, moves on by a whole buffer at a time: a shorter ramp would make a staircase.
+    const seconds = Math.max(SMOOTHING_SEC, this.context.baseLatency);
+    this.#effectsDuck.rampTo(effects, seconds);
+    this.#musicDuck.rampTo(music, seconds);
   }
 
   /** After the limiter, so that its meter goes on. */
@@ -123,7 +133,7 @@ export class AudioGraph {
   }
 
   get #passesSound(): boolean {
-    return this.protection === 'ready' && !this.#closed;
+    return this.#protection === 'ready' && !this.#closed;
   }
 
   async #protect(): Promise<void> {
@@ -131,18 +141,18 @@ export class AudioGraph {
       const protector = await createOutputProtector(this.context, {
         workletUrl: this.#options.protectorUrl,
         onMeter: (meter) => {
-          this.meter = meter;
+          this.#meter = meter;
         },
         onError: (cause) => this.#fail(cause),
       });
-      if (this.#closed || this.protection === 'error') {
+      if (this.#closed || this.#protection === 'error') {
         protector.dispose();
         return;
       }
       this.#protector = protector;
       protector.node.connect(this.#output.node);
       this.#mix.connect(protector.node);
-      this.protection = 'ready';
+      this.#protection = 'ready';
       this.#options.onChange();
     } catch (cause) {
       this.#fail(cause);
@@ -150,8 +160,8 @@ export class AudioGraph {
   }
 
   #fail(cause: unknown): void {
-    if (this.#closed || this.protection === 'error') return;
-    this.protection = 'error';
+    if (this.#closed || this.#protection === 'error') return;
+    this.#protection = 'error';
     this.#mix.disconnect();
     this.#protector?.dispose();
     this.#options.onProtectionFailed(cause);

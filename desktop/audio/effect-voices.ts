@@ -60,6 +60,15 @@ export class EffectVoices {
     this.#onEnded = onEnded;
   }
 
+  get paused(): boolean {
+    return this.#paused;
+  }
+
+  /** Whether any effect sounds. */
+  get sounding(): boolean {
+    return [...this.#voices].some(({ sounding }) => sounding);
+  }
+
   get status(): EffectStatus {
     const voices = [...this.#voices];
     const latest = voices.at(-1);
@@ -129,12 +138,6 @@ export class EffectVoices {
     }
     this.#host.reportStatus();
     return true;
-  }
-
-  async togglePause(): Promise<boolean> {
-    if (this.#paused) return this.resume();
-    this.pause();
-    return !this.#host.destroyed;
   }
 
   stop(): void {

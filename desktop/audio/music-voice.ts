@@ -54,6 +54,10 @@ export class MusicVoice {
     this.#onEnded = onEnded;
   }
 
+  get playing(): boolean {
+    return this.#sounding !== undefined;
+  }
+
   get status(): MusicStatus {
     return {
       musicAssetId: this.#assetId,
@@ -137,7 +141,7 @@ export class MusicVoice {
   /** Music that plays and doesn't loop pauses at its end when it is moved there or past it. */
   seek(seconds: number): void {
     if (this.#assetId === null) return;
-    const wasPlaying = this.#sounding !== undefined;
+    const wasPlaying = this.playing;
     this.#halt();
     const position = Math.max(0, Number.isFinite(seconds) ? seconds : 0);
     this.#offset = this.#sound ? Math.min(position, this.#duration) : position;
@@ -155,7 +159,7 @@ export class MusicVoice {
 
   setLoop(loop: boolean): void {
     if (loop === this.#loop) return;
-    const wasPlaying = this.#sounding !== undefined;
+    const wasPlaying = this.playing;
     this.#halt();
     this.#loop = loop;
     if (wasPlaying && this.#sound) this.#start(this.#sound);

@@ -46,6 +46,8 @@ class VirtualContext extends OfflineAudioContext {
     return 'running';
   }
 
+  readonly baseLatency = 0;
+
   override async resume(): Promise<void> {}
 
   async close(): Promise<void> {}

@@ -1,6 +1,5 @@
 /** What the voices need of the engine that they belong to. */
 export interface VoiceHost {
-  readonly destroyed: boolean;
   /** Answers whether sound can play now; from then on the buses exist. */
   unlock(): Promise<boolean>;
   /** The decoded file, shared by all who play it. */
