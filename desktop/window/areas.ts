@@ -15,6 +15,7 @@ import type { TrackEditorTarget } from './editor/target.ts';
 import { TrackEditor } from './editor/track-editor.ts';
 import { createBoardSwitch } from './frame/board-switch.ts';
 import { openConnectionDialog } from './frame/connection-dialog.ts';
+import { createLiveMarks } from './frame/live-marks.ts';
 import type { Navigation } from './frame/navigation.ts';
 import { createRooms } from './frame/rooms.ts';
 import { createTitleBar } from './frame/title-bar.ts';
@@ -136,6 +137,7 @@ export function createAreas(
   return [
     createTitleBar(desk, { beforeClose: flushSettings, openConnection }),
     createRooms(desk, { flushSettings, openRoom, refresh }),
+    createLiveMarks(() => state.selectedRoomId, localStorage),
     appearance,
     access,
     profile,

@@ -58,7 +58,16 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   };
 
   const areas: Area[] = [];
-  const live = createLivePanel({ host: byId('live-panel') });
+  const live = createLivePanel({
+    host: byId('live-panel'),
+    load: async () => {
+      const room = state.openRoom();
+      return room && studio.live.snapshot(room.id);
+    },
+    onSnapshot: (snapshot) => {
+      for (const area of areas) area.showLive?.(snapshot);
+    },
+  });
   const navigation = new Navigation({
     isLocked: () => state.roomLocked(),
     live,

@@ -1,5 +1,5 @@
 import type { ShownRoom, Studio } from '../../common/bridge.ts';
-import type { LiveEvent } from '../../common/live.ts';
+import type { LiveEvent, LiveSnapshot } from '../../common/live.ts';
 import type { ActionId } from '../../common/shortcut-settings.ts';
 import type { AudioEngine, AudioStatus } from '../audio/audio-engine.ts';
 import type { PanelName } from './frame/navigation.ts';
@@ -39,6 +39,8 @@ export interface Area {
   follow?(status: AudioStatus): void;
   /** Hears what happens in the lives of this PC, whatever room it is about. */
   hear?(event: LiveEvent): void;
+  /** Takes what the live side knows of the open room, whenever that has changed; undefined while none is open. */
+  showLive?(snapshot: LiveSnapshot | undefined): void;
   /** The open room is being left or locked: stop and forget whatever belongs to it, close its dialogs and menus. */
   leave?(): void;
   /** The open room is locked and no dialog is open: ask for its password. */

@@ -51,6 +51,8 @@ export class FakeStudio {
   data: StateSnapshot;
   preferences: Preferences;
   bindings: readonly Binding[] = [];
+  /** What the live side tells of every room. */
+  live: object = { status: { roomId: null, state: 'idle' }, session: null };
   /** What every room has set for the music of its gifts. */
   giftMusic: GiftMusicSettings = GIFT_MUSIC_DEFAULTS;
   /** What the next `pickFiles` answers. */
@@ -127,7 +129,7 @@ export class FakeStudio {
       live: {
         onEvent: (listener) => this.#on('live', listener),
         hide: answer('live.hide', () => null),
-        snapshot: answer('live.snapshot', () => ({ config: { giftMusic: this.giftMusic } })),
+        snapshot: answer('live.snapshot', () => ({ ...this.live, config: { giftMusic: this.giftMusic } })),
       },
     };
   }
