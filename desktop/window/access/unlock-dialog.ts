@@ -31,7 +31,7 @@ export function openUnlockDialog(desk: Desk, room: ShownRoom, onUnlocked: () => 
   let way: keyof typeof WAYS = 'password';
   let secret: HTMLInputElement;
   const place = el('div');
-  const change = btn('', 'quiet', () => frame.tell(() => ask(WAYS[way].other)));
+  const change = btn('', 'quiet other-way', () => frame.tell(() => ask(WAYS[way].other)));
   const frame = accessDialog(
     desk,
     {

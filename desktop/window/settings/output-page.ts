@@ -43,7 +43,7 @@ export function createOutputPage(
         from: [label, id === chosen],
         make: () => {
           const card = btn('', 'output-card', () => act(() => choose(id)));
-          card.append(icon(mark), el('span', 'cut', id === chosen ? label + tr(' · Đang chọn') : label));
+          card.append(icon(mark), el('span', '', id === chosen ? label + tr(' · Đang chọn') : label));
           card.title = label;
           setChosen(card, id === chosen);
           return card;
@@ -111,7 +111,7 @@ export function createOutputPage(
     }
     figures.dataset.protection = outputDiagnostics.protection;
     meter.classList.toggle('near-limit', isNearLimit);
-    meter.style.setProperty('--fill-part', String(meterFill));
+    meter.style.setProperty('--lit', String(meterFill));
     meter.ariaValueNow = String(meterDb);
     meter.ariaValueText = texts.peak === '—' ? tr('Chưa có dữ liệu') : (texts.peak ?? '');
   }
