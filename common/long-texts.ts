@@ -1,6 +1,11 @@
 /**
- * Texts that pages show and the translation catalog holds, written once because they name an address or another service.
+ * Texts that pages show and the translation catalog holds, written once because they name an address or another service, or
+ * because a page goes by them.
  */
+
+/** Refuses to share a room that was changed on the server since this PC's own changes began. */
+export const SERVER_ROOM_CHANGED =
+  'Cấu hình máy chủ đã thay đổi. Bản lưu trên PC vẫn được giữ; đối chiếu trước khi chia sẻ lại.';
 
 /** The address that a company server on the local network would have. */
 export const SERVER_ADDRESS_EXAMPLE = 'http://192.168.1.10:8787';

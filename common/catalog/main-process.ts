@@ -1,4 +1,4 @@
-import { SERVER_ADDRESS_EXAMPLE, SERVER_ADDRESS_HINT } from '../long-texts.ts';
+import { SERVER_ADDRESS_EXAMPLE, SERVER_ADDRESS_HINT, SERVER_ROOM_CHANGED } from '../long-texts.ts';
 import type { Entry } from './catalog.ts';
 
 export const mainProcess: readonly Entry[] = [
@@ -55,7 +55,7 @@ export const mainProcess: readonly Entry[] = [
   ],
   ['Khóa kết nối không đúng.', 'Incorrect connection key.', '连接密钥错误。'],
   [
-    'Cấu hình máy chủ đã thay đổi. Bản lưu trên PC vẫn được giữ; đối chiếu trước khi chia sẻ lại.',
+    SERVER_ROOM_CHANGED,
     'The configuration on the server has changed. The copy on this PC is kept; compare them before sharing again.',
     '服务器上的配置已更改。本机副本会保留；请核对后再共享。',
   ],

@@ -1,4 +1,5 @@
 import { HttpError } from '../../../common/http-error.ts';
+import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Bytes } from '../library/verified-files.ts';
 
@@ -120,9 +121,6 @@ async function refusalMessage(response: Response, route: string): Promise<string
     return `Máy chủ trả lỗi ${status}`;
   }
 }
-
-export const SERVER_ROOM_CHANGED =
-  'Cấu hình máy chủ đã thay đổi. Bản lưu trên PC vẫn được giữ; đối chiếu trước khi chia sẻ lại.';
 
 /** Whether a failure means that the server can't be reached; any other is its answer. */
 export function isUnreachable(error: unknown): boolean {

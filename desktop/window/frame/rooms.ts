@@ -1,11 +1,14 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { tr } from '../../../common/i18n.ts';
+import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { Room } from '../../../common/room.ts';
 import type { Area, Desk } from '../desk.ts';
 import { busyWhile } from '../kit/controls.ts';
+import { confirmDialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { badge, btn, el } from '../kit/elements.ts';
+import { errorMessage } from '../kit/notices.ts';
 
 export interface RoomsLinks {
   flushSettings(): Promise<void>;
@@ -47,14 +50,29 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
   onPress('publish-room', async () => {
     const { id } = state.requireRoom();
     await links.flushSettings();
-    await studio.publishRoom(id);
+    const isShared = await shareRoom(id);
     await links.refresh();
-    toast(tr('Đã chia sẻ cấu hình phòng lên máy chủ.'));
+    if (isShared) toast(tr('Đã chia sẻ cấu hình phòng lên máy chủ.'));
   });
   onPress('cache-room', async () => {
     const count = await studio.cacheRoom(state.requireRoom().id);
     toast(tr('Đã lưu {0} âm thanh của phòng trên máy này.', [count]));
   });
+
+  /** Answers false when the MC took the server's room instead: one that was changed on both sides can't be shared. */
+  async function shareRoom(id: string): Promise<boolean> {
+    try {
+      await studio.publishRoom(id);
+      return true;
+    } catch (error) {
+      const question = 'Phòng đã được sửa trên máy chủ. Lấy phòng từ máy chủ và bỏ những thay đổi chỉ có trên PC này?';
+      const isChanged = errorMessage(error) === SERVER_ROOM_CHANGED;
+      const title = tr('Chia sẻ cấu hình phòng');
+      if (!isChanged || !(await confirmDialog(title, question, 'Lấy phòng từ máy chủ', true))) throw error;
+      await studio.discardRoomChanges(id);
+      return false;
+    }
+  }
 
   async function addRoom(name: string): Promise<void> {
     state.online();
