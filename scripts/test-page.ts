@@ -78,3 +78,18 @@ export async function openTestPage(
     },
   };
 }
+
+/** Opens the main window; `testOptions` are those of the main process that is played for it, `fake-studio.page.ts`. */
+export async function openTestWindow(
+  testOptions: unknown = {},
+  options: BrowserContextOptions & Pick<TestPageOptions, 'args'> = {},
+): ReturnType<typeof openTestPage> {
+  const opened = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
+    path: 'desktop/window/index.html',
+    viewport: { width: 1040, height: 980 },
+    testOptions,
+    ...options,
+  });
+  await opened.page.waitForSelector('body[data-ready]');
+  return opened;
+}

@@ -152,6 +152,49 @@ test('without its limiter the engine is silent, and says so once', async () => {
   assert.match(heard[0]!, /^error Bộ bảo vệ âm thanh không hoạt động; đã dừng đầu ra. Hãy mở lại app: ./);
 });
 
+test('when the limiter breaks down all sound stops for good', async () => {
+  const { heard, samples, sounding, again } = await browser.page.evaluate(async () => {
+    const breaking = `registerProcessor('kestrune-output-protector', class extends AudioWorkletProcessor {
+      process([input], [output]) {
+        if (currentTime > 0.2) throw new Error('Broken.');
+        input.forEach((samples, channel) => output[channel].set(samples));
+        return true;
+      }
+    })`;
+    const studio = new page.VirtualStudio({
+      seconds: 0.8,
+      files: { steady: page.tone(1, () => 0.4) },
+      protectorUrl: URL.createObjectURL(new Blob([breaking], { type: 'text/javascript' })),
+    });
+    await studio.engine.playEffect('steady');
+    await studio.until(0.4);
+    const sounding = studio.engine.status.activeEffects;
+    const again = await studio.engine.playEffect('steady');
+    return { sounding, again, samples: await studio.record(), heard: studio.heard };
+  });
+  assert.deepEqual([sounding, again], [0, false]);
+  assert.ok(Math.abs(samples.findLastIndex(Boolean) - 0.2 * RATE) < 256);
+  assert.deepEqual(heard, [
+    'error Bộ bảo vệ âm thanh không hoạt động; đã dừng đầu ra. Hãy mở lại app: Bộ xử lý đầu ra bị gián đoạn. Âm thanh đã dừng; hãy mở lại app.',
+  ]);
+});
+
+test("the test tone is short and soft, and needs effects that aren't paused", async () => {
+  const { answers, samples, heard } = await browser.page.evaluate(async () => {
+    const studio = new page.VirtualStudio({ seconds: 0.6 });
+    const answers = [await studio.engine.playTestTone()];
+    await studio.until(0.4);
+    studio.engine.pauseEffects();
+    answers.push(await studio.engine.playTestTone());
+    return { answers, samples: await studio.record(), heard: studio.heard };
+  });
+  assert.deepEqual(answers, [true, false]);
+  assert.ok(Math.abs(Math.max(...samples) - 0.08) < 1e-4);
+  assert.ok(largestStep(samples) < CLICK);
+  assert.ok(Math.abs(samples.findLastIndex(Boolean) - (DELAY + 0.3 * RATE)) < 4);
+  assert.deepEqual(heard, ['effectended null', 'error Hiệu ứng đang tạm dừng. Bấm tiếp tục trước khi thử âm']);
+});
+
 test('effects: the thirteenth drops the oldest, a pause parks them, an exclusive one stands alone', async () => {
   const seen = await browser.page.evaluate(async () => {
     const studio = new page.VirtualStudio({
