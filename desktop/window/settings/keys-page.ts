@@ -36,7 +36,7 @@ export function createKeysPage({ settings, saveSettings, act }: Desk, shortcuts:
     const button = btn('', '', () => {
       chosen = action;
       setText(status, '');
-      draw();
+      showStored();
     });
     button.dataset.command = action.id;
     const key = el('kbd');
@@ -49,8 +49,6 @@ export function createKeysPage({ settings, saveSettings, act }: Desk, shortcuts:
   const keyOf = (id: ActionId) => commandKey(settings[keySet()], id);
 
   function draw(): void {
-    // A key is being captured: it must not be overwritten.
-    if (document.activeElement === capture) return;
     const isGlobal = settings.shortcutMode === 'global';
     setText(heading, tr(isGlobal ? 'Chế độ phím tắt toàn cục' : 'Phím tắt chỉ trong cửa sổ app'));
     mode.value = settings.shortcutMode;
@@ -61,16 +59,21 @@ export function createKeysPage({ settings, saveSettings, act }: Desk, shortcuts:
     }
     setText(name, chosen.name);
     setText(description, chosen.description);
-    pending = keyOf(chosen.id);
     capture.value = pending;
     for (const control of [capture, saveButton, clearButton]) control.disabled = chosen.id === '__stop_all';
+  }
+
+  /** Forgets a key that was pressed and not saved. */
+  function showStored(): void {
+    pending = keyOf(chosen.id);
+    draw();
   }
 
   async function store(key: string): Promise<void> {
     settings[keySet()] = { ...settings[keySet()], [chosen.id]: key };
     saveSettings();
     await shortcuts.bindings();
-    draw();
+    showStored();
   }
 
   async function save(): Promise<void> {
@@ -105,9 +108,9 @@ export function createKeysPage({ settings, saveSettings, act }: Desk, shortcuts:
       settings.shortcutMode = mode.value === 'local' ? 'local' : 'global';
       saveSettings();
       await shortcuts.bindings();
-      draw();
+      showStored();
     }),
   );
   turn.addEventListener('click', () => act(() => shortcuts.turn(!settings.shortcuts)));
-  return { draw };
+  return { draw, open: showStored };
 }

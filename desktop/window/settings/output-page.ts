@@ -13,6 +13,8 @@ import type { SettingsPage } from './settings.ts';
 /** Stands among the output devices for none. */
 const OFF = '__off';
 
+const MUTED_TEXT = 'Đầu ra đang tắt. Nhạc và hiệu ứng vẫn giữ trạng thái phát.';
+
 /** Where the sound goes, and how it gets there. The list of devices is filled by `refreshDevices`. */
 export function createOutputPage(
   { engine, settings, saveSettings, toast, act }: Desk,
@@ -54,7 +56,7 @@ export function createOutputPage(
       status,
       tr(
         settings.outputMuted
-          ? 'Đầu ra đang tắt. Nhạc và hiệu ứng vẫn giữ trạng thái phát.'
+          ? MUTED_TEXT
           : 'Âm lượng Windows và nút âm lượng tổng của app cùng tác động đến tiếng phát.',
       ),
     );
@@ -103,6 +105,7 @@ export function createOutputPage(
     if (isOtherMute(outputMuted)) {
       document.body.classList.toggle('output-muted', outputMuted);
       setIcon(outputButton, outputMuted ? 'muted' : 'output');
+      outputButton.title = tr(outputMuted ? MUTED_TEXT : 'Đầu ra');
     }
     if (!figures.checkVisibility()) return;
     const { texts, meterDb, meterFill, isNearLimit } = outputFigures(outputDiagnostics, outputMuted);

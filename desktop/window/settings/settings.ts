@@ -12,7 +12,7 @@ export interface SettingsPage {
   /** Shows the settings as they are. */
   draw?(): void;
   /** The page has been brought up: reads what it doesn't know by itself. */
-  open?(): Promise<void>;
+  open?(): unknown;
   follow?(status: AudioStatus): void;
   start?(): unknown;
 }
