@@ -38,7 +38,7 @@ function flags(profile: string, visible: boolean): string[] {
     `--host-resolver-rules=${['google.com', 'googleapis.com', 'gvt1.com'].map((host) => `MAP *.${host} ~NOTFOUND`).join(', ')}`,
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // Chromium refuses to sandbox as root
     ...(visible ? [] : ['--headless=new']),
-    ...(process.env.CHROMIUM_ATTACH ? ['--remote-debugging-port=0'] : []),
+    ...(process.env.CHROMIUM_ATTACH ? ['--remote-debugging-port=0', '--use-fake-device-for-media-stream'] : []),
   ];
 }
 

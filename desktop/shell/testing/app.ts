@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { platform } from '../platform.ts';
-import type { Caller, Shell, ShellWindow, Value, WindowOptions } from '../shell.ts';
+import type { Caller, Shell, ShellWindow, ShippedPageFile, Value, WindowOptions } from '../shell.ts';
 
 /*
  * The main process of the app that the shell's tests drive (`shell.test.ts`). It runs functions that they send: here, or
@@ -42,6 +42,9 @@ async function answer({ window, address }: Caller, name: string, args: Value[]):
       return [[...windows].find(([, known]) => known === window)?.[0] ?? null, address];
     case 'fail':
       throw new Error(String(args[0]));
+    case 'count':
+      for (let number = 0; number < Number(args[0]); number++) window.send('number', number);
+      return;
     default:
       return args;
   }
@@ -54,18 +57,21 @@ function runInPage({ path = '', code, arg = null }: Run): Promise<Value | undefi
   return run.promise;
 }
 
+function pageFile(path: string): ShippedPageFile | undefined {
+  if (path.endsWith('.html')) {
+    const bytes = readFileSync(join(folder, 'page.html'));
+    return { type: 'text/html', bytes, policy: "default-src 'self' 'unsafe-inline' 'unsafe-eval'" };
+  }
+  // A sound processor that copies nothing: its output is silence.
+  const worklet = 'registerProcessor("still", class extends AudioWorkletProcessor { process() { return true; } })';
+  return path === 'worklet.js' ? { type: 'text/javascript', bytes: Buffer.from(worklet) } : undefined;
+}
+
 async function start(): Promise<void> {
   const shell = await platform.start({
     profileDir,
     appName: 'Shell test',
-    file: (path) =>
-      path.endsWith('.html')
-        ? {
-            type: 'text/html',
-            bytes: readFileSync(join(folder, 'page.html')),
-            policy: "default-src 'self' 'unsafe-inline' 'unsafe-eval'",
-          }
-        : undefined,
+    file: pageFile,
     onCall: answer,
     onOtherLaunch: () => log.push('other launch'),
     onAllWindowsClosed: () => log.push('all windows closed'),

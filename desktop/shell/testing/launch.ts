@@ -1,0 +1,83 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestContext } from 'node:test';
+import type { PagePort, Value } from '../shell.ts';
+import type { TestApp } from './app.ts';
+
+/** `npm run test:electron` names Electron and the bundled test app; else Chromium is the shell under test. */
+const { ELECTRON_PROGRAM, ELECTRON_TEST_APP = '' } = process.env;
+const COMMAND: [string, ...string[]] = ELECTRON_PROGRAM
+  ? [ELECTRON_PROGRAM, '--use-fake-device-for-media-stream', ELECTRON_TEST_APP]
+  : [process.execPath, join(import.meta.dirname, 'app.ts')];
+
+/** What the functions that run in a page find in their global scope. */
+declare global {
+  var port: PagePort;
+}
+
+export interface LaunchedApp {
+  process: ChildProcess;
+  /** Whether it runs: another launch may hold its profile. */
+  started: boolean;
+  /** Settles with the exit code. */
+  ended: Promise<number | null>;
+  /** Runs a function in the main process. It is sent as text: all that it needs comes in `arg`. */
+  run<Result>(work: (app: TestApp, arg: never) => Result | Promise<Result>, arg?: Value): Promise<Result>;
+  /** Runs a function in the page of the window with this path. */
+  inPage<Result>(path: string, work: (arg: never) => Result | Promise<Result>, arg?: Value): Promise<Result>;
+}
+
+export async function makeProfile(t: TestContext): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'shell-'));
+  t.after(() => rm(folder, { recursive: true, maxRetries: 5, retryDelay: 100 }));
+  return folder;
+}
+
+export async function launchApp(t: TestContext, profile: string): Promise<LaunchedApp> {
+  const [program, ...args] = COMMAND;
+  const app = spawn(program, args, {
+    env: {
+      ...process.env,
+      SHELL_TEST_PROFILE: join(profile, 'profile'),
+      SHELL_TEST_FILES: import.meta.dirname,
+      CHROMIUM_HEADLESS: '1',
+      CHROMIUM_ATTACH: '1',
+      // Else the key of the secrets would lie in the home of whoever runs the tests.
+      XDG_CONFIG_HOME: join(profile, 'config'),
+    },
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+  const ended = once(app, 'exit').then(([code]) => code);
+  t.after(async () => {
+    app.kill();
+    await ended;
+  });
+
+  const answers = new Map<number, PromiseWithResolvers<never>>();
+  app.on('message', ({ id, value, error }: { id?: number; value: never; error?: string }) => {
+    const answer = answers.get(id ?? 0);
+    if (error === undefined) answer?.resolve(value);
+    else answer?.reject(new Error(error));
+  });
+  ended.then(() => {
+    for (const answer of answers.values()) answer.reject(new Error('The app has ended.'));
+  });
+  const send = <Result>(work: unknown, arg?: Value, path?: string): Promise<Result> => {
+    const answer = Promise.withResolvers<never>();
+    const id = answers.size + 1;
+    answers.set(id, answer);
+    app.send({ id, code: String(work), arg, path });
+    return answer.promise;
+  };
+  const [{ event }] = await once(app, 'message');
+  return {
+    process: app,
+    started: event === 'started',
+    ended,
+    run: (work, arg) => send(work, arg),
+    inPage: (path, work, arg) => send(work, arg, path),
+  };
+}
