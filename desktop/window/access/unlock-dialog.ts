@@ -56,14 +56,22 @@ export function openUnlockDialog(desk: Desk, room: ShownRoom, onUnlocked: () => 
     secret.focus();
   }
 
-  async function unlock(): Promise<void> {
+  async function answer(): Promise<{ recoveryUsed: boolean }> {
     const result = await (way === 'recovery'
       ? studio.recoverRoom(room.id, secret.value.trim())
       : studio.unlockRoom(room.id, secret.value));
     if (!result.unlocked) throw new Error('Chưa mở được phòng.');
+    return result;
+  }
+
+  async function unlock(): Promise<void> {
+    const { recoveryUsed } = await answer().catch((error) => {
+      secret.ariaInvalid = 'true';
+      throw error;
+    });
     frame.close();
     await onUnlocked();
-    if (result.recoveryUsed) toast(tr('Đã mở bằng mã khôi phục. Hãy đổi mật khẩu và lưu mã mới khi có kết nối.'));
+    if (recoveryUsed) toast(tr('Đã mở bằng mã khôi phục. Hãy đổi mật khẩu và lưu mã mới khi có kết nối.'));
   }
 
   if (state.data.offline) {
