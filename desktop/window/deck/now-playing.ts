@@ -95,6 +95,7 @@ export function createNowPlaying({
   /** In a narrow rail only the time is there to read. */
   function drawLock(leftSec: number | undefined): void {
     lock.hidden = !driver.show().locked;
+    if (lock.hidden) return;
     setText(lockWord, leftSec === undefined ? '' : `${tr('Khóa')} ·\u00a0`);
     setText(lockTime, leftSec === undefined ? tr('Khóa') : leftText(leftSec));
   }

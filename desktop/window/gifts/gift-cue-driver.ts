@@ -1,6 +1,7 @@
 import type { StudioLive } from '../../../common/bridge.ts';
 import { GIFT_MUSIC_DEFAULTS, type GiftCueEvent, type GiftMusicSettings } from '../../../common/gift-music.ts';
 import { tr } from '../../../common/i18n.ts';
+import type { LiveSnapshot } from '../../../common/live.ts';
 import type { Dancer, Pad } from '../../../common/room.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
 import { bigLevel, createGiftMusic, type GiftMusicAction } from '../../audio/gift-music.ts';
@@ -288,7 +289,11 @@ export function createGiftCueDriver(
   async function loadGiftRules(): Promise<void> {
     const roomId = state.openRoom()?.id;
     const snapshot = roomId && (await live.snapshot(roomId).catch(() => undefined));
-    if (!snapshot || state.openRoom()?.id !== roomId) return;
+    if (state.openRoom()?.id === roomId) showLive(snapshot || undefined);
+  }
+
+  function showLive(snapshot: LiveSnapshot | undefined): void {
+    if (!snapshot) return;
     giftRules = snapshot.config.giftMusic;
     renderGiftQueue();
   }
@@ -331,6 +336,7 @@ export function createGiftCueDriver(
     },
     playerOf: (id) => (findDancerTrack(state.openRoom(), id) ? () => playDancerTrack(id) : undefined),
     draw: renderGiftQueue,
+    showLive,
     follow: ({ effectState, effectsPaused }) => {
       heard.follow(effectsPaused);
       // The MC's stop, or a track that was deleted.

@@ -1,0 +1,74 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { GiftCueEvent } from '../../../common/gift-music.ts';
+import { openTestPage } from '../../../scripts/test-page.ts';
+
+declare const page: typeof import('../testing/fake-studio.page.ts');
+
+async function openWindow() {
+  const { page: window, close } = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
+    path: 'desktop/window/index.html',
+    viewport: { width: 1040, height: 980 },
+    testOptions: { rooms: ['full'] },
+  });
+  after(close);
+  await window.waitForFunction(() => document.body.dataset.ready);
+  const bigGift = (more: Partial<GiftCueEvent>) =>
+    window.evaluate((given) => {
+      page.fake.emit('live', {
+        kind: 'gift',
+        roomId: 'full',
+        simulated: false,
+        rule: 'gift-map',
+        dancerIds: [],
+        giftId: '1',
+        giftName: 'Sư tử',
+        units: 1,
+        diamondsEach: 29_999,
+        music: page.fake.giftMusic,
+        at: Date.now(),
+        giftRef: 1,
+        from: '',
+        special: null,
+        ...given,
+      });
+    }, more);
+  return { window, bigGift };
+}
+
+test('the MC picks the song of a big gift while others come in', async () => {
+  const { window, bigGift } = await openWindow();
+  await bigGift({ dancerIds: ['dancer-2'], units: 2 });
+  await bigGift({ giftId: '2', giftName: '<b>Cá voi</b>', special: 'Nhảy đôi', dancerIds: ['dancer-1'] });
+  await window.click('#perform-queue');
+  const rows = window.locator('.perform li');
+  assert.match(
+    (await rows.allTextContents()).join(),
+    /^Sư tử ×2.*Cho: Bảo Trân.*29\.999 kim cương một món · người xem/,
+  );
+  assert.match((await rows.nth(1).textContent()) ?? '', /<b>Cá voi<\/b>.*Cho: Nhảy đôi · Thảo My/);
+
+  await rows.first().getByText('Chọn bài…').click();
+  const song = window.locator('.perform .own button').first();
+  await song.focus();
+  await bigGift({ giftId: '3' });
+  assert.equal(await song.evaluate((button) => button === document.activeElement), true);
+  await song.press('Enter');
+  await window.waitForSelector('.perform', { state: 'detached' });
+  assert.equal(await window.textContent('#perform-queue'), 'Chờ biểu diễn: 2');
+  assert.equal(await window.textContent('#gift-queue'), 'Đang biểu diễn: Bảo Trân · khóa');
+  await window.waitForFunction(() => document.getElementById('now-line')?.textContent?.startsWith('Biểu diễn · còn'));
+  assert.match((await window.locator('#performance-lock:not([hidden])').textContent()) ?? '', /^Khóa ·.(1:00|0:5\d)$/);
+});
+
+test('a room that gets locked takes its waiting gifts along', async () => {
+  const { window, bigGift } = await openWindow();
+  await bigGift({});
+  await window.click('#perform-queue');
+  await window.evaluate(() => {
+    Object.assign(page.fake.data.rooms[0]!, { locked: true, access: { protected: true, version: 1 } });
+    page.fake.push();
+  });
+  await window.waitForSelector('.perform', { state: 'detached' });
+  assert.equal(await window.isHidden('#perform-queue'), true);
+});
