@@ -6,6 +6,12 @@ import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { DevTools } from './devtools.ts';
 
+/*
+ * Two variables of the environment are for tests. CHROMIUM_HEADLESS=1 shows no windows. CHROMIUM_ATTACH=1 lets Playwright
+ * attach (`chromium.connectOverCDP`), through the port named in the file `DevToolsActivePort` of the browser's profile,
+ * and gives the pages a pretended microphone. Any program of this machine can use that port.
+ */
+
 /** Chromium with a profile of its own and no window yet. */
 export interface Chromium {
   readonly devtools: DevTools;
@@ -57,8 +63,11 @@ function writePreferences(profile: string, downloadDir: string): void {
 }
 
 function hasDisplay(): boolean {
-  if (process.env.CHROMIUM_HEADLESS) return false;
-  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+  const { CHROMIUM_HEADLESS, DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (CHROMIUM_HEADLESS) return false;
+  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return true;
+  console.log('There is no display: the app runs, but its windows can’t be seen.');
+  return false;
 }
 
 export function launchChromium(program: string, profile: string, downloadDir: string): Chromium {
