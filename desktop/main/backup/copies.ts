@@ -1,0 +1,107 @@
+import { copyFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { backup, DatabaseSync } from 'node:sqlite';
+import { renameOver } from '../../../common/node/replace-file.ts';
+import { isMissing } from '../json-file.ts';
+
+/** More than any database has. */
+const ALL_PAGES = 2 ** 31 - 1;
+
+/** File systems round times, some to whole seconds. */
+const SAME_TIME_MS = 2000;
+
+/** Copies a file so that the copy outlives a power cut. Answers its size, null when there is no such file. */
+export async function copyDurably(from: string, to: string): Promise<number | null> {
+  if (!(await exists(from))) return null;
+  await mkdir(dirname(to), { recursive: true });
+  await copyFile(from, to);
+  const copy = await open(to, 'r+');
+  try {
+    await copy.sync();
+    return (await copy.stat()).size;
+  } finally {
+    await copy.close();
+  }
+}
+
+/**
+ * Copies a database as it stands at one moment, while others go on writing to it. Answers the size of the copy, null
+ * when there is no such file.
+ */
+export async function copyDatabase(from: string, to: string): Promise<number | null> {
+  if (!(await exists(from))) return null;
+  await mkdir(dirname(to), { recursive: true });
+  // Through a connection in use its user would wait for the disk, and the copy fail at an open transaction.
+  const source = new DatabaseSync(from, { timeout: 5000 });
+  try {
+    // In one step: one of several begins again at each write.
+    await backup(source, to, { rate: ALL_PAGES });
+  } finally {
+    source.close();
+  }
+  return (await stat(to)).size;
+}
+
+export interface Mirrored {
+  /** Found in the source. */
+  files: number;
+  copied: number;
+  /** What was copied. */
+  bytes: number;
+}
+
+/** Copies the files that are new or changed. What is gone from the source stays in the mirror. */
+export async function mirror(from: string, to: string): Promise<Mirrored> {
+  const mirrored = { files: 0, copied: 0, bytes: 0 };
+  for await (const path of filesIn(from)) {
+    const source = await stat(join(from, path)).catch(passOverMissing);
+    if (!source) continue;
+    mirrored.files++;
+    const target = join(to, path);
+    const held = await stat(target).catch(passOverMissing);
+    if (held?.size === source.size && Math.abs(held.mtimeMs - source.mtimeMs) < SAME_TIME_MS) continue;
+    await mkdir(dirname(target), { recursive: true });
+    await copyFile(join(from, path), target);
+    await utimes(target, source.atime, source.mtime);
+    mirrored.copied++;
+    mirrored.bytes += source.size;
+  }
+  return mirrored;
+}
+
+/** The paths of all regular files below a folder, relative to it. Folders that can't be read are passed over. */
+export async function* filesIn(root: string, folder = ''): AsyncGenerator<string> {
+  for (const entry of await readdir(join(root, folder), { withFileTypes: true }).catch(() => [])) {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) yield* filesIn(root, path);
+    else if (entry.isFile()) yield path;
+  }
+}
+
+/** Puts a new folder in the place of the old one, if there is one; that stays when it fails. */
+export async function replaceFolder(folder: string, by: string): Promise<void> {
+  const replaced = `${folder}.old`;
+  const isReplacing = await exists(folder);
+  if (isReplacing) await renameOver(folder, replaced);
+  try {
+    await renameOver(by, folder);
+  } catch (error) {
+    if (isReplacing) await renameOver(replaced, folder);
+    throw error;
+  }
+  await removeFolder(replaced);
+}
+
+/** Waits a little while another program still looks into it. */
+export function removeFolder(path: string): Promise<void> {
+  return rm(path, { recursive: true, force: true, maxRetries: 5 });
+}
+
+async function exists(path: string): Promise<boolean> {
+  return (await stat(path).catch(passOverMissing)) !== null;
+}
+
+function passOverMissing(error: unknown): null {
+  if (isMissing(error)) return null;
+  throw error;
+}

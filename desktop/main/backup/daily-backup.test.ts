@@ -1,0 +1,136 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { type TestContext, test } from 'node:test';
+import { makeFolder } from '../testing/pc.ts';
+import { replaceFolder } from './copies.ts';
+import { DailyBackup } from './daily-backup.ts';
+
+async function write(folder: string, files: Record<string, string>): Promise<void> {
+  for (const [path, text] of Object.entries(files)) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), text);
+  }
+}
+
+async function filesOf(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name).slice(folder.length + 1))
+    .sort();
+}
+
+const CHRISTMAS = new Date(2026, 11, 25, 23, 59).getTime();
+
+async function open(t: TestContext) {
+  const profile = await makeFolder(t);
+  const clock = { now: CHRISTMAS, busy: () => false };
+  const backup = new DailyBackup({ profile, busy: () => clock.busy(), now: () => clock.now, version: '1.13.5' });
+  return { profile, clock, backup, dir: backup.dir };
+}
+
+test('a day holds the records and databases as they stand, while the app goes on writing', async (t) => {
+  const { profile, backup, dir } = await open(t);
+  await write(profile, {
+    'live/live-config.json': '{}',
+    'live/gift-list.json': '',
+    'app-preferences.json': '{"language":"vi"}',
+    'rooms/local/state.json': '{"revision":1}',
+    'rooms/local/imports/imports.json': '',
+    'rooms/local/assets/a.audio': 'sound',
+    'live/skins/pack/a.png': 'a picture',
+    'live/avatars/d/b.png': 'another',
+  });
+  const ledger = new DatabaseSync(join(profile, 'live/ledger.sqlite'));
+  t.after(() => ledger.close());
+  ledger.exec('PRAGMA journal_mode = WAL; CREATE TABLE gifts (id); INSERT INTO gifts VALUES (1), (2)');
+  ledger.exec('BEGIN IMMEDIATE; INSERT INTO gifts VALUES (3)');
+  const [made, joined] = await Promise.all([backup.run(), backup.run({ force: true })]);
+  ledger.exec('COMMIT');
+  assert.equal(joined, made);
+
+  const day = join(dir, '2026-12-25');
+  assert.deepEqual(await filesOf(day), [
+    'app-preferences.json',
+    'live/gift-list.json',
+    'live/ledger.sqlite',
+    'live/live-config.json',
+    'rooms/local/imports/imports.json',
+    'rooms/local/state.json',
+    'thong-tin.json',
+  ]);
+  const copy = new DatabaseSync(join(day, 'live/ledger.sqlite'));
+  assert.equal(copy.prepare('SELECT count(*) AS gifts FROM gifts').get()?.gifts, 2);
+  copy.close();
+
+  const record = JSON.parse(await readFile(join(day, 'thong-tin.json'), 'utf8'));
+  const { files, bytes, pictures } = record;
+  assert.deepEqual(Object.keys(record), ['at', 'day', 'version', 'files', 'bytes', 'pictures']);
+  assert.deepEqual([files, pictures], [5, { files: 2, copied: 2, bytes: 16 }]);
+  assert.deepEqual(made, { made: true, day: '2026-12-25', files, bytes, pictures });
+  const last = { day: '2026-12-25', at: CHRISTMAS, bytes, files };
+  assert.deepEqual(await backup.status(), { dir, keep: 14, days: 1, running: false, error: null, last, today: true });
+});
+
+test('pictures are copied when they change, and none is forgotten', async (t) => {
+  const { profile, backup, dir } = await open(t);
+  const pack = join(profile, 'live/skins/pack');
+  await write(pack, { 'same.png': 'same', 'moved.png': 'old', 'gone.png': 'gone' });
+  await backup.run();
+  await rm(join(pack, 'gone.png'));
+  await writeFile(join(pack, 'moved.png'), 'new');
+  await utimes(join(pack, 'moved.png'), 1000, 1000);
+  const again = await backup.run({ force: true });
+  assert.deepEqual(again.made && again.pictures, { files: 2, copied: 1, bytes: 3 });
+  assert.deepEqual(await filesOf(join(dir, 'hinh/skins/pack')), ['gone.png', 'moved.png', 'same.png']);
+  assert.equal(await readFile(join(dir, 'hinh/skins/pack/moved.png'), 'utf8'), 'new');
+});
+
+test('there is one backup a day, and none by itself while a real live is on air', async (t) => {
+  const { clock, backup } = await open(t);
+  const made = async (force = false) => (await backup.run({ force })).made;
+  assert.deepEqual((await backup.status()).last, null);
+  clock.busy = () => true;
+  assert.deepEqual([await made(), await made(true)], [false, true]);
+  clock.now += 2 * 60_000;
+  assert.equal(await made(), false);
+  clock.busy = () => {
+    throw new Error('The ledger is closed.');
+  };
+  assert.deepEqual([await made(), await made()], [true, false]);
+  assert.deepEqual(await backup.days(), ['2026-12-25', '2026-12-26']);
+
+  clock.now += 24 * 3_600_000;
+  let checks = 0;
+  clock.busy = () => ++checks < 3;
+  backup.start({ firstMs: 1, everyMs: 1 });
+  t.after(() => backup.stop());
+  await t.waitFor(async () => assert.equal((await backup.days()).length, 3), { timeout: 30_000 });
+});
+
+test('the newest days stay, today always does, and what a crash left is put right', async (t) => {
+  const { backup, dir } = await open(t);
+  const days = Array.from({ length: 14 }, (_, index) => `2027-01-${index + 10}`);
+  await write(dir, Object.fromEntries([...days, '2027-02-01.old', 'ghi-chu'].map((day) => [`${day}/live/a`, day])));
+  await write(dir, { '2027-01-10.old/a': '', '2026-12-25.tmp/live/ledger.sqlite': 'half', 'b.tmp': '' });
+  // Its clock was wrong for a while.
+  await backup.run();
+  assert.deepEqual(await readdir(dir), ['2026-12-25', ...days.slice(2), '2027-02-01', 'ghi-chu']);
+  assert.deepEqual(await filesOf(join(dir, '2026-12-25')), ['thong-tin.json']);
+
+  await assert.rejects(replaceFolder(join(dir, '2027-01-23'), join(dir, 'missing')), { code: 'ENOENT' });
+  assert.deepEqual(await filesOf(join(dir, '2027-01-23')), ['live/a']);
+});
+
+test('a failed backup is told until one succeeds', async (t) => {
+  const { profile, backup } = await open(t);
+  await write(profile, { 'live/ledger.sqlite': 'This is no database, and long enough to be read as one.'.repeat(20) });
+  await assert.rejects(backup.run(), /not a database/);
+  assert.match((await backup.status()).error ?? '', /not a database/);
+  assert.deepEqual(await backup.days(), []);
+  await rm(join(profile, 'live/ledger.sqlite'));
+  await backup.run();
+  assert.equal((await backup.status()).error, null);
+});
