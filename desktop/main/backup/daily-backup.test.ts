@@ -3,9 +3,14 @@ import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promise
 import { dirname, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
+import type { Studio } from '../../../common/bridge.ts';
+import { launchApp } from '../testing/launch-app.ts';
 import { makeFolder } from '../testing/pc.ts';
 import { replaceFolder } from './copies.ts';
 import { DailyBackup } from './daily-backup.ts';
+
+/** In functions that run in the main window's page. */
+declare const studio: Studio;
 
 async function write(folder: string, files: Record<string, string>): Promise<void> {
   for (const [path, text] of Object.entries(files)) {
@@ -133,4 +138,20 @@ test('a failed backup is told until one succeeds', async (t) => {
   await rm(join(profile, 'live/ledger.sqlite'));
   await backup.run();
   assert.equal((await backup.status()).error, null);
+});
+
+test('the MC backs up the running app, gifts and rooms included', async (t) => {
+  const profile = await makeFolder(t);
+  const app = await launchApp(profile);
+  t.after(() => app.process.kill('SIGKILL'));
+  await app.page.evaluate(() => studio.getState());
+  assert.equal((await app.page.evaluate(() => studio.live.backup())).last, null);
+  const { dir, last, today } = await app.page.evaluate(() => studio.live.backup('run'));
+  assert.deepEqual([dir, today], [join(profile, 'sao-luu'), true]);
+  const files = await filesOf(join(dir, last?.day ?? ''));
+  for (const file of ['live/ledger.sqlite', 'local-server/state.json', 'rooms/local/state.json']) {
+    assert.ok(files.includes(file), file);
+  }
+  await app.quit();
+  assert.equal(app.errors(), '');
 });

@@ -1,8 +1,11 @@
 import { join } from 'node:path';
 import type { Language } from '../../../common/bridge.ts';
 import type { LiveEvent } from '../../../common/live.ts';
+import { packageVersion } from '../../../common/node/shipped-files.ts';
 import { LiveService } from '../../live/service/live-service.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
+import { backupOperation } from '../backup/backup-operation.ts';
+import { DailyBackup } from '../backup/daily-backup.ts';
 import type { Connections } from '../connection/connections.ts';
 import type { LiveOperations } from '../operations.ts';
 import { assertNamedRoomOpen } from '../rooms/library-view.ts';
@@ -42,6 +45,13 @@ export async function startLiveSide({
   // Not awaited: TikTok may be slow, or out of reach.
   live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
 
+  const backup = new DailyBackup({
+    profile: profileDir,
+    busy: () => live.ledger.openSessions().some(({ simulated }) => !simulated),
+    version: packageVersion,
+  });
+  backup.start();
+
   const operations = liveOperations({
     live,
     widgetPages: null,
@@ -51,5 +61,11 @@ export async function startLiveSide({
     saveFile,
     documentsDir,
   });
-  return { operations, close: async () => live.close() };
+  return {
+    operations: { ...operations, backup: backupOperation(backup, shell) },
+    async close() {
+      backup.stop();
+      live.close();
+    },
+  };
 }
