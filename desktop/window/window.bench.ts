@@ -1,13 +1,8 @@
-import { openTestPage } from '../../scripts/test-page.ts';
+import { openTestWindow } from '../../scripts/test-page.ts';
 
 declare const page: typeof import('./testing/fake-studio.page.ts');
 
-const { page: window, close } = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
-  path: 'desktop/window/index.html',
-  viewport: { width: 1920, height: 1080 },
-  testOptions: { rooms: ['full'] },
-});
-await window.waitForFunction(() => document.body.dataset.ready);
+const { page: window, close } = await openTestWindow({ rooms: ['full'] }, { viewport: { width: 1920, height: 1080 } });
 const report = (what: string, ms: number, aim: string) => console.log(`${what}: ${ms.toFixed(1)} ms (aim: ${aim})`);
 
 await window.evaluate(() =>

@@ -1,19 +1,14 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { openTestPage } from '../../scripts/test-page.ts';
+import { openTestWindow } from '../../scripts/test-page.ts';
 import type { FakeOptions } from './testing/fake-studio.page.ts';
 
 declare const page: typeof import('./testing/fake-studio.page.ts');
 
 async function openWindow(testOptions: FakeOptions = {}): Promise<Page> {
-  const { page: window, close } = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
-    path: 'desktop/window/index.html',
-    viewport: { width: 1040, height: 980 },
-    testOptions,
-  });
+  const { page: window, close } = await openTestWindow(testOptions);
   after(close);
-  await window.waitForFunction(() => document.body.dataset.ready);
   return window;
 }
 

@@ -57,9 +57,13 @@ export function readDraft(entries: DraftEntries, openedWith: Trim, durationSec: 
 export function placeMark(mark: keyof Trim, sec: number, { start, end }: Trim, durationSec: number): Trim {
   const gap = Math.min(0.01, durationSec / 10);
   const stop = end ?? durationSec;
-  return mark === 'start'
-    ? { start: clamp(sec, 0, stop - gap), end }
-    : { start, end: clamp(sec, start + gap, durationSec) };
+  if (mark === 'start') return { start: tidy(clamp(sec, 0, stop - gap)), end };
+  return { start, end: sec >= durationSec ? durationSec : tidy(Math.max(sec, start + gap)) };
+}
+
+/** Sums of fractions leave crumbs that nobody wants to read in a field. */
+function tidy(sec: number): number {
+  return Math.round(sec * 1e6) / 1e6;
 }
 
 function isWithin(value: number, minimum: number, maximum: number): boolean {

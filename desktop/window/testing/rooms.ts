@@ -93,7 +93,7 @@ export function fullRoom(): ShownRoom {
     id: 'full',
     categories: [
       { id: 'default', name: 'Hiệu ứng', slots: 48 },
-      { id: 'crowd', name: 'Tiếng khán giả và những tràng vỗ tay rất dài', slots: 40 },
+      { id: 'crowd', name: 'Tiếng khán giả và tràng vỗ tay rất dài', slots: 40 },
       { id: GIFT_CATEGORY_ID, name: 'Hiệu ứng quà tặng', slots: 48 },
     ],
     pads,

@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { openTestWindow } from '../../../scripts/test-page.ts';
+
+declare const page: typeof import('../testing/fake-studio.page.ts');
+
+async function openWindow(): Promise<Page> {
+  const { page: window, close } = await openTestWindow({ rooms: ['full'] });
+  after(close);
+  return window;
+}
+
+async function editMusic(window: Page): Promise<void> {
+  await window.click('#tab-music');
+  await window.click('#music-list [data-action="edit"]');
+  await window.waitForFunction(() => document.getElementById('file-duration')?.textContent === '60.0 giây');
+}
+
+const settings = (window: Page) => window.evaluate(() => page.fake.data.rooms[0]?.trackSettings.music);
+const isClosed = (window: Page) => window.waitForSelector('#track-editor', { state: 'hidden' });
+
+test('a track is trimmed by ear, and saved as it was heard', async () => {
+  const window = await openWindow();
+  await editMusic(window);
+  await window.click('#editor-tabs [data-page="trim"]');
+  const { x, y, width } = (await window.locator('.wave-time').boundingBox())!;
+  await window.mouse.move(x + width * 0.1, y + 40);
+  await window.mouse.down();
+  await window.mouse.move(x + width / 4, y + 40);
+  await window.mouse.up();
+  await window.waitForFunction(() => document.getElementById('preview-state')?.textContent === 'Đang nghe thử');
+  assert.ok(Math.abs(Number(await window.inputValue('#trim-start')) - 15) < 0.2);
+
+  await window.focus('[data-mark="end"]');
+  await window.keyboard.press('Shift+ArrowLeft');
+  assert.equal(await window.inputValue('#trim-end'), '59');
+  await window.click('#preview-pause');
+  await window.waitForFunction(() => document.getElementById('preview-pause-text')?.textContent === 'Tiếp tục');
+
+  await window.fill('#trim-start', '99');
+  await window.click('#track-save');
+  await window.waitForSelector('#toast.error:popover-open');
+  assert.match((await window.textContent('#toast')) ?? '', /Mốc kết thúc phải lớn hơn/);
+  await window.fill('#trim-start', '12.5');
+  await window.click('#track-save');
+  await isClosed(window);
+  const saved = await settings(window);
+  assert.deepEqual([saved?.trimStart, saved?.trimEnd, saved?.volume], [12.5, 59, 1]);
+  await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
+});
+
+test('a cancelled draft changes nothing, and the bar goes back to what it followed', async () => {
+  const window = await openWindow();
+  const pad = (id: string) => `#pad-board [data-id="${id}"]`;
+  await window.click('#legacy-mode');
+  await window.click(`${pad('pad-3')} .play`);
+  await window.waitForSelector(`${pad('pad-3')}.playing`);
+  await window.hover(pad('pad-4'));
+  await window.click(`${pad('pad-4')} .more`);
+  await window.fill('#track-label', 'Tên khác');
+  await window.click('#editor-tabs [data-page="trim"]');
+  await window.click('#preview');
+  await window.waitForFunction(() => document.getElementById('preview-state')?.textContent === 'Đang nghe thử');
+  assert.equal(await window.locator('.tile.playing').count(), 0);
+
+  await window.keyboard.press('Escape');
+  await isClosed(window);
+  assert.deepEqual(await window.evaluate(() => page.fake.callsOf('api')), []);
+  await window.click('#music-play');
+  await window.waitForSelector(`${pad('pad-3')}.playing`);
+});
+
+test('keys are taken as they are pressed, and one in use is refused', async () => {
+  const window = await openWindow();
+  const field = '#track-shortcut';
+  await editMusic(window);
+  await window.click('#editor-tabs [data-page="keys"]');
+  await window.focus(field);
+  await window.keyboard.press('a');
+  assert.equal(await window.inputValue(field), 'A');
+  await window.keyboard.press('F5');
+  await window.click('#track-save');
+  await window.waitForSelector('#toast.error:popover-open');
+  assert.match((await window.textContent('#toast')) ?? '', /Phím này đã được gán/);
+  await window.click('#editor-cancel');
+
+  await window.click('#tab-pads');
+  await window.click('#dancer-mode');
+  const tile = '#dancer-board [data-id="t0-s15-1"]';
+  await window.hover(tile);
+  await window.click(`${tile} .more`);
+  await window.click('#editor-tabs [data-page="keys"]');
+  await window.focus(field);
+  await window.keyboard.press('Delete');
+  await window.keyboard.press('x');
+  assert.equal(await window.inputValue(field), '');
+  await window.keyboard.down('s');
+  await window.keyboard.press('3');
+  await window.keyboard.up('s');
+  assert.equal(await window.inputValue(field), 'S+3');
+});

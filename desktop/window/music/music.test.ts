@@ -1,0 +1,81 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { openTestWindow } from '../../../scripts/test-page.ts';
+
+declare const page: typeof import('../testing/fake-studio.page.ts');
+
+/** The window on its music page, with tracks "A", "B" and "C" that last a fifth of a second. */
+async function openPlaylist(): Promise<Page> {
+  const { page: window, close } = await openTestWindow();
+  after(close);
+  await window.evaluate(() => {
+    const { fake } = page;
+    const room = fake.data.rooms[0]!;
+    room.playlist = ['A', 'B', 'C'];
+    for (const id of room.playlist) {
+      fake.data.assets.push({ ...fake.data.assets.at(-1)!, id, name: `${id}.mp3` });
+      room.trackSettings[id] = { playbackRate: 1, trimStart: 0, trimEnd: 0.2, fadeInMs: 0, volume: 1, label: id };
+    }
+    fake.push();
+  });
+  await window.click('#tab-music');
+  return window;
+}
+
+const row = (name: string) => `#music-list [data-id="${name}"]`;
+const order = (window: Page) => window.locator('#music-list .name').allTextContents();
+const playing = (window: Page, name: string) => window.waitForSelector(`${row(name)}.playing`);
+const stored = (window: Page) => window.evaluate(() => page.fake.data.rooms[0]?.playlist);
+
+test('next and previous go round, and without a loop each track leads to the next until the last', async () => {
+  const window = await openPlaylist();
+  await window.click('#music-prev');
+  await playing(window, 'C');
+  await window.click('#music-next');
+  await playing(window, 'A');
+  assert.equal(await window.inputValue('#playlist'), 'A');
+
+  await window.uncheck('#music-loop');
+  await window.waitForFunction(() => document.getElementById('music-play')?.dataset.state === 'stopped');
+  assert.equal(await window.textContent('#current-track'), 'C');
+
+  await window.check('#music-loop');
+  await window.selectOption('#playlist', 'B');
+  assert.equal(await window.locator('.track.playing').count(), 0);
+  await window.click('#music-play');
+  await playing(window, 'B');
+});
+
+test('tracks are put in order and taken off; one that plays falls silent', async () => {
+  const window = await openPlaylist();
+  await window.click(`${row('B')} [data-action="up"]`);
+  await window.waitForFunction(() => document.querySelector('#music-list .name')?.textContent === 'B');
+  await window.dragAndDrop(row('C'), row('B'));
+  await window.waitForFunction(() => document.querySelector('#music-list .name')?.textContent === 'C');
+  assert.deepEqual(await order(window), ['C', 'B', 'A']);
+  assert.deepEqual(await stored(window), ['C', 'B', 'A']);
+
+  await window.click(`${row('B')} [data-action="play"]`);
+  await playing(window, 'B');
+  await window.click(`${row('B')} [data-action="remove"]`);
+  await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
+  assert.deepEqual(await order(window), ['C', 'A']);
+});
+
+test('imported files join the end of the playlist, and those that failed are named', async () => {
+  const window = await openPlaylist();
+  await window.evaluate(() => {
+    const asset = page.fake.data.assets.at(-1)!;
+    page.fake.picked = {
+      assets: ['x', 'y'].map((id) => ({ ...asset, id, name: `${id}.mp3` })),
+      errors: [{ name: 'ảnh.jpg', error: 'Tệp âm thanh rỗng.' }],
+    };
+  });
+  await window.click('#add-music-folder');
+  await window.waitForSelector(row('y'));
+  assert.deepEqual(await stored(window), ['A', 'B', 'C', 'x', 'y']);
+  assert.deepEqual(await window.evaluate(() => page.fake.callsOf('pickFiles')), [['music', true]]);
+  await window.waitForFunction(() => document.getElementById('toast')?.textContent?.includes('Đã thêm 2 bài'));
+  assert.match((await window.textContent('#toast.error')) ?? '', /ảnh\.jpg/);
+});
