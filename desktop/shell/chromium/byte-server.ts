@@ -82,7 +82,8 @@ export class ByteServer {
       held.parts.reduce((sum, part) => sum + part.length, 0),
     );
     if (held.saveAs) {
-      response.setHeader('content-disposition', `attachment; filename*=UTF-8''${encodeURIComponent(held.saveAs)}`);
+      const name = encodeURIComponent(held.saveAs).replaceAll("'", '%27');
+      response.setHeader('content-disposition', `attachment; filename*=UTF-8''${name}`);
     } else this.#toPages.delete(key);
     for (const part of held.parts) response.write(part);
     response.end();

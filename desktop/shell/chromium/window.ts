@@ -62,6 +62,8 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
       this.#loaded.resolve();
       this.#tell(this.#readFocus());
     });
+    // With its bridge, as at the first load.
+    this.#page.on('Inspector.targetCrashed', () => this.#tell(this.#page.send('Page.reload')));
   }
 
   /** Readies a page that stands still before its first request, and lets it go on to that request. */

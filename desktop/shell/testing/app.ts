@@ -60,7 +60,7 @@ function runInPage({ path = '', code, arg = null }: Run): Promise<Value | undefi
 function pageFile(path: string): ShippedPageFile | undefined {
   if (path.endsWith('.html')) {
     const bytes = readFileSync(join(folder, 'page.html'));
-    return { type: 'text/html', bytes, policy: "default-src 'self' 'unsafe-inline' 'unsafe-eval'" };
+    return { type: 'text/html', bytes, policy: "default-src 'self' 'unsafe-inline' 'unsafe-eval'; frame-src *" };
   }
   // A sound processor that copies nothing: its output is silence.
   const worklet = 'registerProcessor("still", class extends AudioWorkletProcessor { process() { return true; } })';
