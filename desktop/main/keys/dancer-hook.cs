@@ -8,7 +8,8 @@ using System.Text.RegularExpressions;
 using System.Threading;
 
 // Names each chord that is completed anywhere on the desktop. It only looks: every key goes on to the program in front.
-// Windows PowerShell compiles this text from its command line: C# 5, System.dll, and never near 32,767 characters.
+// Windows PowerShell compiles this text, given on its command line: so it is C# 5, needs no more than System.dll, and
+// stays far below 32,767 characters.
 public static class KestruneDancerHook
 {
     const int TimeoutMs = 8000;
