@@ -125,6 +125,7 @@ export class ChromiumShell implements Shell {
       keys: this.keys,
       windows: this.#windows,
       onCall: this.#options.onCall,
+      visible: this.#chromium.visible,
     };
     const window = new ChromiumWindow(context, { id: target.targetId, session }, opening.options);
     this.#windows.set(target.targetId, window);

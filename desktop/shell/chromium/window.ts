@@ -22,6 +22,8 @@ export interface WindowContext {
   keys: WindowKeys;
   windows: ReadonlyMap<string, ChromiumWindow>;
   onCall: StartOptions['onCall'];
+  /** Whether its windows can be seen. Those that can't report a focus that means nothing. */
+  visible: boolean;
 }
 
 export class ChromiumWindow implements ShellWindow, PageOwner {
@@ -60,6 +62,8 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
     this.#loaded.promise.catch(() => {}); // told to whoever calls `load`
     this.#page.on('Page.loadEventFired', () => {
       this.#loaded.resolve();
+      // The title is the window's own, not the page's.
+      this.#tell(this.#side.run(`document.title = ${JSON.stringify(options.title)}`));
       this.#tell(this.#readFocus());
     });
     // With its bridge, as at the first load.
@@ -67,16 +71,21 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   }
 
   /** Readies a page that stands still before its first request, and lets it go on to that request. */
-  async prepare(bridge: string, { width, height }: WindowOptions): Promise<void> {
+  async prepare(bridge: string, { width, height, show = true }: WindowOptions): Promise<void> {
     const { windowId } = await this.#browser.send('Browser.getWindowForTarget', { targetId: this.#targetId });
     this.#windowId = windowId;
     this.#side.setKeys(this.#context.keys.chords);
     await Promise.all([
       this.#side.install(),
       this.#link.install(bridge),
-      this.#browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } }),
+      this.#context.visible
+        ? this.#browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+        : // Windows that can't be seen still have the browser's bars.
+          this.#browser.send('Browser.setContentsSize', { windowId, width, height }),
       this.#page.send('Runtime.runIfWaitingForDebugger'),
     ]);
+    if (show) this.#setFocused(true);
+    else this.hide();
   }
 
   load(): Promise<void> {
@@ -217,6 +226,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   }
 
   async #readFocus(): Promise<void> {
+    if (!this.#context.visible) return;
     const { value } = await this.#side.run('document.hasFocus()');
     this.#setFocused(value);
   }
