@@ -101,12 +101,14 @@ export class Waveform {
   }
 }
 
-/** One upright line for each peak, about the middle of a box 1 wide and 2 high. */
+/** The peaks as one shape, bar by bar, about the middle of a box 1 wide and 2 high. */
 function outline(peaks: readonly number[]): string {
-  return peaks
-    .map((peak, index) => {
-      const height = Math.max(peak, 0.01);
-      return `M${((index + 0.5) / peaks.length).toFixed(5)} ${(1 - height).toFixed(3)}v${(2 * height).toFixed(3)}`;
-    })
-    .join('');
+  const places = peaks.map((peak, index) => ({ height: Math.max(peak, 0.01), left: index / peaks.length }));
+  const above = places.map(({ height }, index) => bar(1 - height, (index + 1) / peaks.length));
+  const below = places.map(({ height, left }) => bar(1 + height, left)).reverse();
+  return `M0 1${above.join('')}${below.join('')}Z`;
+}
+
+function bar(y: number, x: number): string {
+  return `V${y.toFixed(3)}H${x.toFixed(5)}`;
 }
