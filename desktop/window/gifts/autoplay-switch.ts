@@ -31,5 +31,5 @@ export function createAutoplaySwitch({
   const draw = () => {
     box.checked = live.autoplay();
   };
-  return { draw, onPanel: draw };
+  return { draw, onPanel: draw, showLive: draw };
 }

@@ -14,8 +14,8 @@ import { drawDancerTrack } from '../model/random-track.ts';
 import { type GiftSound, giftLineText, soundText } from './gift-line.ts';
 import { HeardTime, type Timers } from './heard-time.ts';
 import { createHideReport } from './hide-report.ts';
-import { diamonds } from './perform-dialog.ts';
 import type { PerformQueue } from './perform-queue.ts';
+import { diamonds } from './perform-requests.ts';
 
 /** An interrupt sound is heard at most this long before the track it leads to. */
 const CUT_MAX_MS = 8000;
@@ -64,7 +64,7 @@ export function createGiftCueDriver(
     timers,
   }: {
     transport: Transport;
-    performQueue: Pick<PerformQueue, 'add' | 'count' | 'reset'>;
+    performQueue: PerformQueue;
     /** The place in the playback bar that tells who dances and who comes next. */
     line: HTMLElement;
     live: Pick<StudioLive, 'snapshot' | 'hide'>;
@@ -95,7 +95,7 @@ export function createGiftCueDriver(
   /** The big gift's sound that repeats, and when it first started. */
   let bigPad: SoundPad | undefined;
   let bigSince = 0;
-  /** Starts under way: what the engine reports during one is not the MC's stop. */
+  /** Starts being made: what the engine reports meanwhile is not the MC's stop. */
   let fxSelf = 0;
 
   engine.on('effectended', ({ assetId }) => {
@@ -287,9 +287,9 @@ export function createGiftCueDriver(
   }
 
   async function loadGiftRules(): Promise<void> {
-    const roomId = state.openRoom()?.id;
-    const snapshot = roomId && (await live.snapshot(roomId).catch(() => undefined));
-    if (state.openRoom()?.id === roomId) showLive(snapshot || undefined);
+    const roomId = state.selectedRoomId;
+    const snapshot = await live.snapshot(roomId).catch(() => undefined);
+    if (state.openRoom()?.id === roomId) showLive(snapshot);
   }
 
   function showLive(snapshot: LiveSnapshot | undefined): void {
@@ -305,8 +305,9 @@ export function createGiftCueDriver(
   }
 
   function giftSoundPad(padId: string | undefined): SoundPad | undefined {
-    const pad = state.openRoom()?.pads.find(({ id }) => id === padId);
-    return pad?.assetId && isGiftPad(pad) ? { ...pad, assetId: pad.assetId } : undefined;
+    return state
+      .openRoom()
+      ?.pads.find((pad): pad is SoundPad => pad.id === padId && pad.assetId !== null && isGiftPad(pad));
   }
 
   function renderGiftQueue(): void {

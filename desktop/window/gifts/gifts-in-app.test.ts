@@ -121,7 +121,7 @@ test('gifts of a live play in the main window, from the first rose to the applau
   await page.click('.perform .choose');
   await page.click('.perform .songs button');
   await hears('An · song', 'Đang biểu diễn: An · khóa');
-  assert.equal(await page.isHidden('#perform-queue'), true);
+  await page.waitForSelector('#perform-queue', { state: 'hidden' });
   await page.click('#music-play');
   await page.waitForSelector('#music-play[data-state="paused"]');
   assert.equal(await send('heart'), 'counted');

@@ -6,7 +6,7 @@ import { btn, el, empty, icon, paint, setText } from '../kit/elements.ts';
 import { clock } from '../kit/format.ts';
 import { errorMessage, type Toast } from '../kit/notices.ts';
 import { createWatch } from '../kit/watch.ts';
-import { fullSongs, type PerformRequest, type SongGroup, songless } from './perform-requests.ts';
+import { diamonds, fullSongs, type PerformRequest, type SongGroup, songless } from './perform-requests.ts';
 
 export interface PerformDialog {
   /** Shows these gifts; what is being aimed at stays where it is. */
@@ -134,7 +134,7 @@ export function openPerformDialog({
     }
   }
 
-  function songGroup({ ownerId, owner, list, tracks }: SongGroup, request: PerformRequest): HTMLElement {
+  function songGroup({ ownerId, owner, list, board, tracks }: SongGroup, request: PerformRequest): HTMLElement {
     const group = el('section', ownerId === request.dancerId ? 'own' : '');
     const buttons = el('div');
     buttons.append(
@@ -145,7 +145,7 @@ export function openPerformDialog({
         return button;
       }),
     );
-    group.append(el('h3', '', list ? `${owner} · ${list}` : owner), buttons);
+    group.append(el('h3', '', board ? owner : `${owner} · ${list}`), buttons);
     paint(group, room.dancers.find(({ id }) => id === ownerId)?.color);
     return group;
   }
@@ -190,11 +190,4 @@ function giftText({ giftName, units }: PerformRequest): string {
 function forText({ special, dancerId }: PerformRequest, room: Room): string {
   const dancer = dancerId && (room.dancers.find(({ id }) => id === dancerId)?.name ?? tr('Dancer đã gỡ'));
   return tr('Cho: {0}', [[special, dancer].filter(Boolean).join(' · ') || tr('chưa gán Dancer')]);
-}
-
-const grouped = new Intl.NumberFormat('vi');
-
-/** A number of diamonds, a point after every three digits whatever the page's language. */
-export function diamonds(count: number): string {
-  return grouped.format(count);
 }

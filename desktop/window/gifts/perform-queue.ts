@@ -10,7 +10,6 @@ export interface PerformQueue {
   add(cue: PerformCue): void;
   /** Empties the list and closes its dialog. */
   reset(): void;
-  open(): void;
   count(): number;
 }
 
@@ -81,7 +80,6 @@ export function createPerformQueue({
       roomId = undefined;
       change([]);
     },
-    open,
     count: () => requests.length,
   };
 }

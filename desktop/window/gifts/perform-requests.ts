@@ -1,6 +1,7 @@
 import type { GiftCueEvent } from '../../../common/gift-music.ts';
 import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room.ts';
 import { listName } from '../dancers/board-rows.ts';
+import { type NewId, randomId } from '../model/dancer-tracks.ts';
 
 /** A big gift as it comes in. `dancerId`: the one Dancer it counts for; null when there is none to name. */
 export interface PerformCue
@@ -26,19 +27,25 @@ export interface SongGroup {
   tracks: { id: string; label: string }[];
 }
 
+const grouped = new Intl.NumberFormat('vi');
 const REQUEST_MAX = 50;
 const MERGE_MS = 30_000;
 
 /** A Dancer's lists of whole songs. */
 const SONG_LISTS = ['s30', 's60', 'special'] as const;
 
+/** A number of diamonds, a point after every three digits whatever the page's language. */
+export function diamonds(count: number): string {
+  return grouped.format(count);
+}
+
 /** Adds a gift to the list. A combo that comes in pieces stays one entry; of too many entries the oldest go. */
 export function addRequest(
   list: readonly PerformRequest[],
   cue: PerformCue,
-  makeId: () => string = () => crypto.randomUUID(),
+  makeId: NewId = randomId,
 ): PerformRequest[] {
-  const { at, from, giftId, dancerId } = cue;
+  const { at, from, giftId, diamondsEach, dancerId, special } = cue;
   const units = Math.max(1, Math.trunc(cue.units) || 1);
   const place = list.findLastIndex(
     (entry) =>
@@ -51,7 +58,8 @@ export function addRequest(
   const present = list[place];
   if (present) return list.with(place, { ...present, units: present.units + units, lastAt: at });
   const giftName = cue.giftName || `#${giftId}`;
-  return [...list, { ...cue, id: makeId(), lastAt: at, giftName, units }].slice(-REQUEST_MAX);
+  const request = { id: makeId(), at, lastAt: at, from, giftId, giftName, diamondsEach, units, dancerId, special };
+  return [...list, request].slice(-REQUEST_MAX);
 }
 
 /** Every whole song of the room: those of the Dancer `first`, the other Dancers', then the shared boards'. */
