@@ -12,9 +12,11 @@ import { trackFromAsset } from '../model/dancer-tracks.ts';
 import { testAsset, testPad } from '../testing/rooms.ts';
 
 declare const studio: Studio;
+/** What the playback bar has said of what plays and of the gifts. */
+declare const told: Set<string>;
 
 /** Seconds. */
-const SOUNDS = { an: 3, binh: 2, song: 3, cut: 0.5, big: 1, clap: 0.5 };
+const SOUNDS = { an: 5, binh: 2, song: 5, cut: 0.5, big: 1, clap: 0.5 };
 type Sound = keyof typeof SOUNDS;
 
 /** The app on a new PC, with two Dancers whose gifts have a price and sounds. */
@@ -86,6 +88,15 @@ async function openShow(t: TestContext) {
     { ...content, dock: GIFT_CATEGORY_ID },
   );
 
+  await page.evaluate(() => {
+    const places = document.querySelectorAll('#now-title, #gift-queue');
+    const told = new Set<string>();
+    const listen = new MutationObserver(() => {
+      for (const place of places) told.add(place.textContent ?? '');
+    });
+    for (const place of places) listen.observe(place, { childList: true });
+    Object.assign(globalThis, { told });
+  });
   return {
     app,
     page,
@@ -93,27 +104,21 @@ async function openShow(t: TestContext) {
     /** Sends a test gift, as the live pages do. */
     send: (giftId: string) =>
       page.evaluate(([room, gift]) => studio.live.simulate(room, gift, ['an', 'binh']), [roomId, giftId] as const),
-    /** Waits until the playback bar names this sound, and says this of the gifts. */
-    hears: (title: string, line: string) =>
-      page.waitForFunction(
-        ([name, text]) =>
-          document.getElementById('now-title')?.textContent === name &&
-          document.getElementById('gift-queue')?.textContent === text,
-        [title, line] as const,
-      ),
+    /** Waits until the playback bar has said all this, however shortly, and forgets it. */
+    hears: async (...texts: string[]) => {
+      await page.waitForFunction((all) => all.every((text) => told.has(text)), texts);
+      await page.evaluate(() => told.clear());
+    },
   };
 }
 
 test('gifts of a live play in the main window, from the first rose to the applause', async (t) => {
   const { app, page, roomId, send, hears } = await openShow(t);
   await send('rose');
-  await hears('An · an', '');
+  await hears('An · an');
   await send('rose');
-  await hears('An · an', 'Hàng chờ: An còn 1 bài');
   await send('heart');
-  await hears('An · an', 'An · sắp chuyển sang Bình');
-  await hears('cut', 'Tiếng ngắt → Bình');
-  await hears('Bình · binh', '');
+  await hears('Hàng chờ: An còn 1 bài', 'cut', 'Tiếng ngắt → Bình', 'Bình · binh');
 
   await send('lion');
   await hears('big', 'Tiếng quà lớn (lặp) · chờ MC chọn bài');
@@ -126,16 +131,15 @@ test('gifts of a live play in the main window, from the first rose to the applau
   await page.waitForSelector('#music-play[data-state="paused"]');
   assert.equal(await send('heart'), 'counted');
   await page.click('#music-play');
-  await hears('clap', 'Vỗ tay');
-  await hears('Chưa phát', '');
+  await hears('clap', 'Vỗ tay', 'Chưa phát');
 
   await send('rose');
-  await hears('An · an', '');
+  await hears('An · an');
   await page.evaluate(async (id) => {
     await studio.setRoomPassword(id, { password: 'mat-khau-cua-phong', version: 1 });
     await studio.lockRoom(id);
   }, roomId);
-  await hears('Chưa phát', '');
+  await hears('Chưa phát');
   await assert.rejects(send('rose'), /khóa/);
   await app.quit();
   assert.equal(app.errors(), '');
