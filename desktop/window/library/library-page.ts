@@ -7,14 +7,15 @@ import type { TrackEditorTarget } from '../editor/target.ts';
 import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { busyWhile } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
-import { el, empty, icon } from '../kit/elements.ts';
+import { el, empty, icon, setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import type { Playlist } from '../music/playlist.ts';
 import { failedFiles, tellImport } from '../state/import-audio.ts';
 import { assetRow } from './asset-row.ts';
 
 /** A library may hold 10,000 files: so many are drawn at a time, the next ones as the MC comes near them. */
-const BATCH = 200;
+const BATCH = 100;
+const NO_ASSETS: readonly Asset[] = [];
 
 export interface LibraryLinks {
   transport: Transport;
@@ -93,9 +94,10 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
   }
 
   function draw(): void {
-    const { assets } = state.data;
-    count.textContent = String(state.roomLocked() ? 0 : assets.length);
-    if (panel.hidden) return;
+    const assets = state.roomLocked() ? NO_ASSETS : state.data.assets;
+    setText(count, String(assets.length));
+    // What nobody sees is drawn when the page is brought up; what a locked room hides is gone at once.
+    if (panel.hidden && assets.length > 0) return;
     const text = searchable(search.value.trim());
     if (!isOtherChoice(assets, text, source.value)) return;
     found = assets.filter(
