@@ -33,6 +33,8 @@ export function createMixer(
   const microphone = byId('mic-device', HTMLSelectElement);
   const micButton = byId('mic-toggle');
   const meter = byId('mic-meter');
+  const micState = byId('mic-state');
+  const duckState = byId('duck-state');
   const isOther = createWatch();
 
   for (const fader of Object.values(faders)) fader.addEventListener('input', keep);
@@ -120,8 +122,8 @@ export function createMixer(
         meter.ariaValueNow = String(level);
         meter.style.setProperty('--level', String(level / 100));
       }
-      setText(byId('mic-state'), tr(micActive ? 'Đang nhận mức âm' : 'Micro đang tắt'));
-      setText(byId('duck-state'), tr(ducking ? 'Đang giảm nhạc' : 'Nhạc bình thường'));
+      setText(micState, tr(micActive ? 'Đang nhận mức âm' : 'Micro đang tắt'));
+      setText(duckState, tr(ducking ? 'Đang giảm nhạc' : 'Nhạc bình thường'));
       setText(micButton, tr(micActive ? 'Tắt micro' : 'Bật micro'));
     },
   };

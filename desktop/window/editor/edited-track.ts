@@ -1,16 +1,7 @@
-import type { Binding } from '../../../common/bridge.ts';
 import { DEFAULT_DANCER_PLAYBACK } from '../../../common/dancers.ts';
 import type { Dancer, PlaybackSettings, Room, TrackSettings } from '../../../common/room.ts';
-import { conflictingShortcut } from '../../../common/shortcut-settings.ts';
-import type { Transport } from '../deck/transport.ts';
-import type { Desk } from '../desk.ts';
-import { TRACK_PREFIX } from '../keys/bindings.ts';
-import { deleteDancerTrack } from '../model/dancer-model.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
-import type { Playlist } from '../music/playlist.ts';
-import { saveTrack } from './save-track.ts';
 import type { TrackEditorTarget } from './target.ts';
-import type { TrackDraft } from './track-draft.ts';
 
 export const PLAIN_PLAYBACK: PlaybackSettings & { volume: number } = { ...DEFAULT_DANCER_PLAYBACK, volume: 1 };
 
@@ -33,57 +24,4 @@ export function readTrack(room: Room, { kind, id = '', assetId = '' }: TrackEdit
   if (!track) return { playback: PLAIN_PLAYBACK };
   const playback = { ...PLAIN_PLAYBACK, ...track.playback, volume: track.volume };
   return { ...track, playback, ...(kind === 'dancer' && found && { owner: found.dancer }) };
-}
-
-export interface TrackStoreLinks {
-  transport: Transport;
-  playlist: Playlist;
-  /** Every key in use. */
-  allBindings(): Binding[];
-  /** Brings up a category of the pad board. */
-  showCategory(id: string): void;
-}
-
-/** Keeps in the room what the track editor has made, or takes the track out of it. */
-export class TrackStore {
-  readonly #desk: Desk;
-  readonly #links: TrackStoreLinks;
-
-  constructor(desk: Desk, links: TrackStoreLinks) {
-    this.#desk = desk;
-    this.#links = links;
-  }
-
-  async save(target: TrackEditorTarget, draft: TrackDraft): Promise<void> {
-    const { kind, id = '', assetId = '', roomId } = target;
-    if (this.#desk.state.requireRoom().id !== roomId) {
-      throw new Error('Phòng đã thay đổi. Hãy mở lại trình chỉnh bài.');
-    }
-    const bindingId = kind === 'music' ? TRACK_PREFIX + assetId : id;
-    if (conflictingShortcut(this.#links.allBindings(), bindingId, draft.shortcut)) {
-      throw new Error('Phím này đã được gán cho một bài hoặc chức năng khác.');
-    }
-    await this.#desk.saveRoom((room) => saveTrack(room, target, draft), roomId);
-    if (kind === 'pad') this.#links.showCategory(draft.categoryId);
-    if (kind === 'music') this.#links.playlist.takeReplacement(assetId, draft.assetId);
-  }
-
-  async remove({ kind, id = '', assetId = '', roomId }: TrackEditorTarget): Promise<void> {
-    const { saveRoom, engine } = this.#desk;
-    const { playlist, transport } = this.#links;
-    if (kind === 'music') {
-      await playlist.remove(assetId, roomId);
-      return;
-    }
-    await saveRoom(
-      (room) =>
-        kind === 'dancer'
-          ? { dancers: deleteDancerTrack(room, id) }
-          : { pads: room.pads.filter((pad) => pad.id !== id) },
-      roomId,
-    );
-    if (kind !== 'dancer' || transport.lastDancerTrackId !== id) return;
-    transport.lastDancerTrackId = undefined;
-    engine.stopEffects();
-  }
 }

@@ -10,11 +10,12 @@ import { createWatch } from '../kit/watch.ts';
 import { DEFAULT_COLOR, hexColor } from '../model/pad-colors.ts';
 import { assetLabel } from '../model/pad-layout.ts';
 import type { DraftPreview } from './draft-preview.ts';
-import { PLAIN_PLAYBACK, readTrack, type TrackStore } from './edited-track.ts';
+import { PLAIN_PLAYBACK, readTrack } from './edited-track.ts';
 import { PlaybackFields } from './playback-fields.ts';
 import { ShortcutField } from './shortcut-field.ts';
 import type { TrackEditorTarget } from './target.ts';
 import { placeMark, readDraft, type TrackDraft, type Trim } from './track-draft.ts';
+import type { TrackStore } from './track-store.ts';
 import { Waveform } from './waveform.ts';
 
 /** More than the screen has columns for: the outline stays sharp when it is enlarged. */
@@ -92,7 +93,7 @@ export class TrackEditor implements Area {
     const wanted = track.categoryId ?? target.categoryId;
     if (room.categories.some(({ id }) => id === wanted)) this.#category.value = wanted ?? '';
     byId('track-category-row').hidden = target.kind !== 'pad';
-    this.#label.value = track.label ?? this.#fileLabel();
+    this.#label.value = track.label || this.#fileLabel();
     this.#color.value = hexColor(track.color ?? owner?.color);
     byId('inherit-color-row').hidden = target.kind !== 'dancer';
     this.#inherits.checked = target.kind === 'dancer' && !track.color;
