@@ -80,24 +80,21 @@ export function createMusicPage(
     const { tracks } = playlist;
     if (isOtherList(tracks, room?.playlist, room?.trackSettings)) {
       panel.classList.toggle('blank', tracks.length === 0);
+      const rows = tracks.map((track, index) => {
+        const { label, color } = room?.trackSettings[track.id] ?? {};
+        const place = (room?.playlist.indexOf(track.id) ?? index) + 1;
+        return { track, place, label: label || track.name, color, isFirst: index === 0 };
+      });
       drawList(
         list,
-        tracks.map((track, index) => {
-          const { label = track.name, color } = room?.trackSettings[track.id] ?? {};
-          const place = (room?.playlist.indexOf(track.id) ?? index) + 1;
-          const isFirst = index === 0;
-          return {
-            key: track.id,
-            from: [place, label, color, track.local, isFirst],
-            make: () => trackRow(track, { place, label, color, isFirst }),
-          };
-        }),
+        rows.map(({ track, ...row }) => ({
+          key: track.id,
+          from: [track.local, ...Object.values(row)],
+          make: () => trackRow(track, row),
+        })),
       );
-      select.replaceChildren(
-        ...(tracks.length > 0
-          ? tracks.map(({ id }) => new Option(state.trackLabel(id), id))
-          : [new Option(tr('Chưa có nhạc trong phòng'), '')]),
-      );
+      select.replaceChildren(...rows.map(({ track, label }) => new Option(label, track.id)));
+      if (rows.length === 0) select.add(new Option(tr('Chưa có nhạc trong phòng'), ''));
     }
     follow();
   }
