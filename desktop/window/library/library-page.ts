@@ -6,15 +6,13 @@ import type { Area, Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
 import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { busyWhile } from '../kit/controls.ts';
-import { drawList } from '../kit/draw-list.ts';
 import { el, empty, icon, setText } from '../kit/elements.ts';
+import { createLongList } from '../kit/long-list.ts';
 import { createWatch } from '../kit/watch.ts';
 import type { Playlist } from '../music/playlist.ts';
 import { failedFiles, tellImport } from '../state/import-audio.ts';
 import { assetRow } from './asset-row.ts';
 
-/** A library may hold 10,000 files: so many are drawn at a time, the next ones as the MC comes near them. */
-const BATCH = 100;
 const NO_ASSETS: readonly Asset[] = [];
 
 export interface LibraryLinks {
@@ -38,16 +36,14 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
   const kind = byId('import-kind', HTMLSelectElement);
   const count = byId('asset-count');
   const isOtherChoice = createWatch();
-  let found: readonly Asset[] = [];
-  let drawn = BATCH;
+  const show = createLongList(list, (asset: Asset) => ({ key: asset.id, from: [asset], make: () => assetRow(asset) }));
 
-  search.addEventListener('input', draw);
-  source.addEventListener('change', draw);
-  list.addEventListener('scroll', () => {
-    if (drawn >= found.length || list.scrollTop + 2 * list.clientHeight < list.scrollHeight) return;
-    drawn += BATCH;
-    drawRows();
-  });
+  const chooseAgain = () => {
+    list.scrollTop = 0;
+    draw();
+  };
+  search.addEventListener('input', chooseAgain);
+  source.addEventListener('change', chooseAgain);
   const addButton = byId('add-assets');
   addButton.addEventListener('click', () => busyWhile(addButton, () => act(importAssets)));
 
@@ -100,23 +96,14 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
     if (panel.hidden && assets.length > 0) return;
     const text = searchable(search.value.trim());
     if (!isOtherChoice(assets, text, source.value)) return;
-    found = assets.filter(
+    const found = assets.filter(
       ({ name, local = false }) =>
         searchable(name).includes(text) && (source.value === 'all' || local === (source.value === 'local')),
     );
-    drawn = BATCH;
-    drawRows();
-  }
-
-  function drawRows(): void {
-    drawList(
-      list,
-      found.slice(0, drawn).map((asset) => ({ key: asset.id, from: [asset], make: () => assetRow(asset) })),
-    );
+    show(found);
     if (found.length > 0) return;
-    const text = search.value.trim() ? 'Không tìm thấy âm thanh.' : 'Chưa có âm thanh trong mục này.';
     const place = el('li');
-    place.append(empty(tr(text), icon('sound')));
+    place.append(empty(tr(text ? 'Không tìm thấy âm thanh.' : 'Chưa có âm thanh trong mục này.'), icon('sound')));
     list.append(place);
   }
 

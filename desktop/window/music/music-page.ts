@@ -1,19 +1,18 @@
 import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Room } from '../../../common/room.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
 import { busyWhile } from '../kit/controls.ts';
-import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { setText } from '../kit/elements.ts';
+import { createLongList } from '../kit/long-list.ts';
 import { createWatch } from '../kit/watch.ts';
 import { createTileMarker } from '../tiles/tile.ts';
 import { importMusic } from './import-music.ts';
 import type { Playlist } from './playlist.ts';
-import { trackOf, trackRow } from './track-row.ts';
+import { type TrackRow, trackOf, trackRow } from './track-row.ts';
 
 /** The page of the room's background music: its tracks in order, and the ways to add more. */
 export function createMusicPage(
@@ -27,6 +26,11 @@ export function createMusicPage(
   const current = byId('current-track');
   const isOtherList = createWatch();
   const mark = createTileMarker(list);
+  const show = createLongList(list, ({ track, ...row }: TrackRow) => ({
+    key: track.id,
+    from: [track.local, ...Object.values(row)],
+    make: () => trackRow(track, row),
+  }));
   /** The track under the MC's hand. */
   let dragged: string | undefined;
 
@@ -76,7 +80,9 @@ export function createMusicPage(
     },
   });
 
-  function draw(room: Room | undefined): void {
+  function draw(room = state.openRoom()): void {
+    // Hundreds of rows that nobody sees are made when the page is brought up.
+    if (panel.hidden && room) return;
     const { tracks } = playlist;
     if (isOtherList(tracks, room?.playlist, room?.trackSettings)) {
       panel.classList.toggle('blank', tracks.length === 0);
@@ -85,14 +91,7 @@ export function createMusicPage(
         const place = (room?.playlist.indexOf(track.id) ?? index) + 1;
         return { track, place, label: label || track.name, color, isFirst: index === 0 };
       });
-      drawList(
-        list,
-        rows.map(({ track, ...row }) => ({
-          key: track.id,
-          from: [track.local, ...Object.values(row)],
-          make: () => trackRow(track, row),
-        })),
-      );
+      show(rows);
       select.replaceChildren(...rows.map(({ track, label }) => new Option(label, track.id)));
       if (rows.length === 0) select.add(new Option(tr('Chưa có nhạc trong phòng'), ''));
     }
@@ -100,6 +99,7 @@ export function createMusicPage(
   }
 
   function follow(status: AudioStatus = engine.status): void {
+    if (panel.hidden) return;
     const music = musicState(status);
     const chosen = playlist.chosenId ?? '';
     if (select.value !== chosen) select.value = chosen;
@@ -108,5 +108,5 @@ export function createMusicPage(
     setText(current, state.trackLabel(shown) || tr('Thêm bài bằng nút bên trên hoặc kéo tệp từ Windows.'));
   }
 
-  return { draw, follow };
+  return { draw, follow, onPanel: () => draw() };
 }

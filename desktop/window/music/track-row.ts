@@ -3,11 +3,17 @@ import type { Asset } from '../../../common/library.ts';
 import { btn, el, icon, setName } from '../kit/elements.ts';
 import { hexColor } from '../model/pad-colors.ts';
 
+export interface TrackRow {
+  track: Asset;
+  /** Its number in the playlist. */
+  place: number;
+  label: string;
+  color: string | undefined;
+  isFirst: boolean;
+}
+
 /** A track of the playlist, with what can be done to it. Its list listens for the `data-action` of the buttons. */
-export function trackRow(
-  { id, local }: Asset,
-  { place, label, color, isFirst }: { place: number; label: string; color: string | undefined; isFirst: boolean },
-): HTMLElement {
+export function trackRow({ id, local }: Asset, { place, label, color, isFirst }: Omit<TrackRow, 'track'>): HTMLElement {
   const row = el('li', 'track');
   row.dataset.id = id;
   row.draggable = true;
