@@ -62,17 +62,18 @@ function writePreferences(profile: string, downloadDir: string): void {
   writeFileSync(file, JSON.stringify(preferences));
 }
 
-function hasDisplay(): boolean {
+export function hasDisplay(): boolean {
   const { CHROMIUM_HEADLESS, DISPLAY, WAYLAND_DISPLAY } = process.env;
   if (CHROMIUM_HEADLESS) return false;
-  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return true;
-  console.log('There is no display: the app runs, but its windows can’t be seen.');
-  return false;
+  return process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
 }
 
 export function launchChromium(program: string, profile: string, downloadDir: string): Chromium {
   writePreferences(profile, downloadDir);
   const visible = hasDisplay();
+  if (!visible && !process.env.CHROMIUM_HEADLESS) {
+    console.log('There is no display: the app runs, but its windows can’t be seen.');
+  }
   const common = flags(profile, visible);
   const browser = spawn(program, [...common, '--remote-debugging-pipe', '--no-startup-window'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

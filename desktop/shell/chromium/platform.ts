@@ -3,8 +3,9 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Platform } from '../shell.ts';
 import { ChromiumShell } from './chromium-shell.ts';
+import { showErrorBox } from './error-box.ts';
 import { findChromium } from './find-chromium.ts';
-import { launchChromium } from './launch.ts';
+import { hasDisplay, launchChromium } from './launch.ts';
 import { createSecrets } from './secrets.ts';
 import { claimProfile } from './single-instance.ts';
 
@@ -14,6 +15,8 @@ export const platform: Platform = {
   documentsDir: () => join(homedir(), 'Documents'),
   async errorBox(title, text) {
     console.error(`${title}: ${text}`);
+    const program = findChromium();
+    if (program && hasDisplay()) await showErrorBox(program, title, text);
   },
   async start(options) {
     mkdirSync(options.profileDir, { recursive: true });
