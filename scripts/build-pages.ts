@@ -1,6 +1,8 @@
 import { globSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build } from 'esbuild';
+import { replaceFile } from '../common/node/replace-file.ts';
 import { shippedFile } from '../common/node/shipped-files.ts';
 
 const SHELLS = ['chromium', 'electron'];
@@ -23,6 +25,7 @@ export async function buildPages(folder = '{server,desktop}'): Promise<void> {
     charset: 'utf8',
     legalComments: 'none',
     logLevel: 'warning',
+    write: false,
   } as const;
   const entries = filesEndingWith('.entry.ts', folder).map((entry) =>
     build({ ...options, entryPoints: [entry], outfile: entry.replace(/\.entry\.ts$/, '.js') }),
@@ -43,7 +46,14 @@ export async function buildPages(folder = '{server,desktop}'): Promise<void> {
       }),
     ),
   );
-  await Promise.all([...entries, ...bridges]);
+  const built = await Promise.all([...entries, ...bridges]);
+  await Promise.all(built.flatMap(({ outputFiles }) => outputFiles).map(({ path, contents }) => put(path, contents)));
+}
+
+/** Leaves an unchanged file alone, and never shows half of a new one: an app or a test may be reading it. */
+async function put(path: string, contents: Uint8Array): Promise<void> {
+  const old = await readFile(path).catch(() => undefined);
+  if (!old?.equals(contents)) await replaceFile(path, contents);
 }
 
 if (import.meta.main) await buildPages();
