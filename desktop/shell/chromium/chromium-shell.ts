@@ -7,7 +7,7 @@ import type { Protocol } from './devtools.ts';
 import { Downloads } from './downloads.ts';
 import type { Chromium } from './launch.ts';
 import { addressOf, ORIGIN, servePages } from './pages.ts';
-import { ChromiumWindow } from './window.ts';
+import { ChromiumWindow, type WindowContext } from './window.ts';
 import { WindowKeys } from './window-keys.ts';
 
 const QUIT_LIMIT_MS = 3000;
@@ -22,15 +22,14 @@ interface Opening {
 export class ChromiumShell implements Shell {
   readonly #chromium: Chromium;
   readonly #options: StartOptions;
-  readonly #bytes = new ByteServer(ORIGIN);
+  readonly secrets: Secrets;
   readonly keys = new WindowKeys(() => {
     for (const window of this.#windows.values()) window.keysChanged();
   });
-  readonly secrets: Secrets;
   /** By the id of their page, which is also the id of its top frame. */
   readonly #windows = new Map<string, ChromiumWindow>();
   readonly #openings: Opening[] = [];
-  readonly #downloads: Downloads;
+  readonly #context: WindowContext;
   readonly #ready: Promise<void>;
   #quitting = false;
 
@@ -38,8 +37,18 @@ export class ChromiumShell implements Shell {
     this.secrets = secrets;
     this.#chromium = chromium;
     this.#options = options;
-    this.#downloads = new Downloads(chromium.devtools.browser);
-    this.#ready = this.#prepare();
+    this.#context = {
+      devtools: chromium.devtools,
+      bytes: new ByteServer(ORIGIN),
+      downloads: new Downloads(chromium.devtools.browser),
+      keys: this.keys,
+      windows: this.#windows,
+      onCall: options.onCall,
+      visible: chromium.visible,
+    };
+    this.#ready = this.#prepare().catch(() => {
+      throw new Error(`Chromium không khởi động được. ${chromium.lastWords()}`);
+    });
     this.#ready.catch(() => {}); // told to whoever opens a window
     chromium.ended.then(() => this.#browserEnded());
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
@@ -88,13 +97,14 @@ export class ChromiumShell implements Shell {
   }
 
   async #prepare(): Promise<void> {
-    const { browser } = this.#chromium.devtools;
+    const { bytes, downloads, devtools } = this.#context;
+    const { browser } = devtools;
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.#pageAppeared(sessionId, targetInfo));
     browser.on('Target.detachedFromTarget', ({ sessionId, targetId }) => this.#pageGone(sessionId, targetId));
-    await this.#bytes.listen();
+    await bytes.listen();
     await Promise.all([
-      this.#downloads.start(),
-      servePages(browser, this.#options.file, this.#bytes.origin, (frameId) => this.#windows.get(frameId)),
+      downloads.start(),
+      servePages(browser, this.#options.file, bytes, (frameId) => this.#windows.get(frameId)),
       browser.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: true,
@@ -118,16 +128,7 @@ export class ChromiumShell implements Shell {
       this.#chromium.devtools.browser.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
       return;
     }
-    const context = {
-      devtools: this.#chromium.devtools,
-      bytes: this.#bytes,
-      downloads: this.#downloads,
-      keys: this.keys,
-      windows: this.#windows,
-      onCall: this.#options.onCall,
-      visible: this.#chromium.visible,
-    };
-    const window = new ChromiumWindow(context, { id: target.targetId, session }, opening.options);
+    const window = new ChromiumWindow(this.#context, { id: target.targetId, session }, opening.options);
     this.#windows.set(target.targetId, window);
     window.prepare(opening.bridge, opening.options).then(() => opening.resolve(window), opening.reject);
   }
@@ -143,6 +144,7 @@ export class ChromiumShell implements Shell {
 
   #browserEnded(): void {
     for (const { reject } of this.#openings.splice(0)) reject(new Error('Chromium has ended.'));
+    if (this.#windows.size === 0) return;
     for (const window of this.#windows.values()) window.ended();
     this.#windows.clear();
     if (!this.#quitting) this.#options.onAllWindowsClosed();

@@ -19,6 +19,8 @@ export interface Chromium {
   readonly visible: boolean;
   /** Settles when the browser has ended, however it did. */
   readonly ended: Promise<void>;
+  /** The end of what it wrote on its error stream: why it ended, if it could say so. */
+  lastWords(): string;
   /** Opens a window without the browser's own bars; it appears as a new page target of this address. */
   openWindow(address: string): Promise<void>;
   close(): Promise<void>;
@@ -76,13 +78,17 @@ export function launchChromium(program: string, profile: string, downloadDir: st
   }
   const common = flags(profile, visible);
   const browser = spawn(program, [...common, '--remote-debugging-pipe', '--no-startup-window'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Else Ctrl+C in a terminal would end the browser before the app can quit in order. It still ends with this process.
     detached: true,
   });
   const ended = new Promise<void>((resolve) => {
     browser.on('exit', () => resolve());
     browser.on('error', () => resolve());
+  });
+  let lastWords = '';
+  browser.stderr?.on('data', (text) => {
+    lastWords = (lastWords + text).slice(-1000);
   });
   const [, , , toBrowser, fromBrowser] = browser.stdio;
   if (!(toBrowser instanceof Writable) || !(fromBrowser instanceof Readable)) throw new Error('Chromium has no pipe.');
@@ -108,5 +114,5 @@ export function launchChromium(program: string, profile: string, downloadDir: st
     browser.kill('SIGKILL');
   }
 
-  return { devtools, visible, ended, openWindow, close };
+  return { devtools, visible, ended, lastWords: () => lastWords, openWindow, close };
 }

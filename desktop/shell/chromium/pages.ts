@@ -1,4 +1,5 @@
-import type { StartOptions } from '../shell.ts';
+import type { ShippedPageFile, StartOptions } from '../shell.ts';
+import type { ByteServer } from './byte-server.ts';
 import type { Protocol, Session } from './devtools.ts';
 
 /** Never resolvable, so that no page depends on a network, yet secure enough for worklets and page storage. */
@@ -12,8 +13,6 @@ export function addressOf(path: string): string {
 export interface PageOwner {
   readonly address: string;
   readonly microphone: boolean;
-  /** The address of the file that the browser is asked to save now. */
-  readonly download: string | undefined;
   /** Settles when the window may load its page. */
   readonly opened: Promise<void>;
   pageMissing(): void;
@@ -36,6 +35,14 @@ function contentPolicy(policy: string, bytesOrigin: string): string {
     .join('; ');
 }
 
+function findFile(file: StartOptions['file'], url: string): ShippedPageFile | undefined {
+  try {
+    return file(decodeURIComponent(new URL(url).pathname.slice(1)));
+  } catch {
+    return undefined; // an address that isn't one
+  }
+}
+
 /**
  * Answers every request for the app's own address, and keeps each window's top document where it is. `owner` tells
  * whose top document a frame is, if any.
@@ -43,7 +50,7 @@ function contentPolicy(policy: string, bytesOrigin: string): string {
 export async function servePages(
   browser: Session,
   file: StartOptions['file'],
-  bytesOrigin: string,
+  bytes: ByteServer,
   owner: (frameId: string) => PageOwner | undefined,
 ): Promise<void> {
   browser.on('Fetch.requestPaused', (paused) => {
@@ -53,8 +60,9 @@ export async function servePages(
   async function answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.requestPausedPayload) {
     const [url = ''] = request.url.split('#');
     const window = resourceType === 'Document' ? owner(frameId) : undefined;
-    if (window && url !== window.address && url !== window.download) {
-      // Fails without a trace: the page stays as it is.
+    // Files to save come from the byte server, and leave the page where it is.
+    if (window && url !== window.address && !url.startsWith(`${bytes.address}/`)) {
+      // So does a request that fails in this way.
       await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
@@ -63,7 +71,7 @@ export async function servePages(
       return;
     }
     await window?.opened;
-    const found = file(decodeURIComponent(new URL(url).pathname.slice(1)));
+    const found = findFile(file, url);
     if (!found) {
       window?.pageMissing();
       await browser.send('Fetch.fulfillRequest', { requestId, responseCode: 404 });
@@ -78,7 +86,7 @@ export async function servePages(
       responseHeaders: [
         { name: 'content-type', value: found.type },
         { name: 'cache-control', value: 'no-store' },
-        { name: 'content-security-policy', value: contentPolicy(found.policy ?? '', bytesOrigin) },
+        { name: 'content-security-policy', value: contentPolicy(found.policy ?? '', bytes.origin) },
         { name: 'permissions-policy', value: devices },
       ],
       body: Buffer.from(found.bytes).toString('base64'),

@@ -34,7 +34,6 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   minimized = false;
   maximized = false;
   focused = false;
-  download: string | undefined;
   readonly #open = Promise.withResolvers<void>();
   readonly opened = this.#open.promise;
   readonly #loaded = Promise.withResolvers<void>();
@@ -191,10 +190,10 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
     { filters, defaultPath }: { filters: Filter[]; defaultPath: string },
     bytes: Uint8Array,
   ): Promise<string | null> {
-    const held = this.#context.bytes.hold([bytes], basename(defaultPath));
-    this.download = `${this.#context.bytes.address}/${held.key}`;
+    const server = this.#context.bytes;
+    const { key } = server.hold([bytes], basename(defaultPath));
     try {
-      const path = await this.#context.downloads.save(this.#page, this.download);
+      const path = await this.#context.downloads.save(this.#page, `${server.address}/${key}`);
       if (path === null) return null;
       const named = withExtension(path, filters);
       // The user agreed to replace the file of the name that was typed, no other.
@@ -202,8 +201,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
       await rename(path, named);
       return named;
     } finally {
-      this.download = undefined;
-      this.#context.bytes.drop(held.key);
+      server.drop(key);
     }
   }
 
