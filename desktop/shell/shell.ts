@@ -17,6 +17,7 @@ export interface Platform {
 }
 
 export interface StartOptions {
+  /** Made when it is missing. */
   profileDir: string;
   appName: string;
   /** All that pages load, by the path in their address; the adapter adds what it needs itself to the content policy. */
@@ -146,7 +147,7 @@ export interface PagePort {
   call(name: string, args: unknown[]): Promise<Reply>;
   on(event: string, listener: (value: Value) => void): () => void;
   /** The path of each file; "" for one that was made in the page. */
-  pathsOf(files: readonly unknown[]): Promise<string[]>;
+  pathsOf(files: readonly File[]): Promise<string[]>;
 }
 
 export type Reply = { ok: true; value?: Value } | { ok: false; error: string };

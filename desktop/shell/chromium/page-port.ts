@@ -1,3 +1,4 @@
+import { Listeners } from '../listeners.ts';
 import type { PagePort, Reply, Value } from '../shell.ts';
 import { type Attachment, type FromPage, putBytes, splitParts, type ToPage, takeBytes } from './wire.ts';
 
@@ -5,8 +6,8 @@ import { type Attachment, type FromPage, putBytes, splitParts, type ToPage, take
 declare const shell: { send(text: string): void; bytes: string };
 
 const waiting = new Map<number, (reply: Reply) => void>();
-const files = new Map<number, readonly unknown[]>();
-const listeners = new Map<string, Set<(value: Value) => void>>();
+const files = new Map<number, readonly File[]>();
+const listeners = new Listeners<string, Value>();
 let lastId = 0;
 
 async function upload(parts: Uint8Array[]): Promise<Attachment> {
@@ -33,11 +34,11 @@ function send(message: FromPage): Promise<Reply> {
   });
 }
 
-function receive(text: string): readonly unknown[] | undefined {
+function receive(text: string): readonly File[] | undefined {
   const message: ToPage = JSON.parse(text);
   if ('filesOf' in message) return files.get(message.filesOf);
   if ('event' in message) {
-    for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.value);
+    listeners.emit(message.event, message.value);
     return;
   }
   const resolve = waiting.get(message.id);
@@ -57,11 +58,7 @@ export const port: PagePort = {
     const plain = given.map((arg) => takeBytes(arg, parts));
     return send({ id: ++lastId, name, args: plain, bytes: parts.length > 0 ? await upload(parts) : undefined });
   },
-  on(event, listener) {
-    const all = listeners.get(event) ?? new Set();
-    listeners.set(event, all.add(listener));
-    return () => all.delete(listener);
-  },
+  on: (event, listener) => listeners.on(event, listener),
   async pathsOf(chosen) {
     const id = ++lastId;
     files.set(id, chosen);

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { withExtension } from '../file-name.ts';
+import { Listeners } from '../listeners.ts';
 import type { Filter, ShellWindow, StartOptions, Value, WindowOptions } from '../shell.ts';
 import type { ByteServer } from './byte-server.ts';
 import type { DevTools, Session } from './devtools.ts';
@@ -37,7 +38,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   readonly #open = Promise.withResolvers<void>();
   readonly opened = this.#open.promise;
   readonly #loaded = Promise.withResolvers<void>();
-  readonly #listeners = new Map<WindowEvent, Set<() => void>>();
+  readonly #listeners = new Listeners<WindowEvent>();
   readonly #context: WindowContext;
   readonly #browser: Session;
   readonly #page: Session;
@@ -101,9 +102,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   }
 
   on(event: WindowEvent, listener: () => void): () => void {
-    const all = this.#listeners.get(event) ?? new Set();
-    this.#listeners.set(event, all.add(listener));
-    return () => all.delete(listener);
+    return this.#listeners.on(event, listener);
   }
 
   show(): void {
@@ -163,7 +162,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
     this.visible = false;
     this.focused = false;
     this.#loaded.reject(new Error('The window was closed while it loaded.'));
-    this.#emit('closed');
+    this.#listeners.emit('closed');
   }
 
   async pickFiles({ filters, many }: { filters: Filter[]; many: boolean }): Promise<string[]> {
@@ -241,7 +240,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
     if (this.focused === focused) return;
     this.focused = focused;
     if (focused) for (const other of this.#context.windows.values()) if (other !== this) other.#setFocused(false);
-    this.#emit(focused ? 'focus' : 'blur');
+    this.#listeners.emit(focused ? 'focus' : 'blur');
   }
 
   #setState(windowState: 'normal' | 'minimized' | 'maximized'): void {
@@ -251,9 +250,5 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   /** For orders whose failure can only mean that the window has gone. */
   #tell(order: Promise<unknown>): void {
     order.catch(() => {});
-  }
-
-  #emit(event: WindowEvent): void {
-    for (const listener of [...(this.#listeners.get(event) ?? [])]) listener();
   }
 }

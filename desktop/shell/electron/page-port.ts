@@ -1,16 +1,22 @@
 import { contextBridge, ipcRenderer, webUtils } from 'electron';
-import type { PagePort } from '../shell.ts';
+import { Listeners } from '../listeners.ts';
+import type { PagePort, Value } from '../shell.ts';
+
+const listeners = new Listeners<string, Value>();
+ipcRenderer.on('push', (_event, name: string, value: Value) => listeners.emit(name, value));
+
+function pathOf(file: File): string {
+  try {
+    return webUtils.getPathForFile(file);
+  } catch {
+    return ''; // not a file
+  }
+}
 
 export const port: PagePort = {
   call: (name, args) => ipcRenderer.invoke('call', name, args),
-  on(event, listener) {
-    const receive = (_event: unknown, name: string, value: Parameters<typeof listener>[0]) => {
-      if (name === event) listener(value);
-    };
-    ipcRenderer.on('push', receive);
-    return () => ipcRenderer.off('push', receive);
-  },
-  pathsOf: async (files) => files.map((file) => (file instanceof File ? webUtils.getPathForFile(file) : '')),
+  on: (event, listener) => listeners.on(event, listener),
+  pathsOf: async (files) => files.map(pathOf),
 };
 
 /** Gives the page the bridge's objects under their names. */

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import {
   app,
@@ -33,6 +34,7 @@ export const platform: Platform = {
 
   async start(options) {
     app.setName(options.appName);
+    mkdirSync(options.profileDir, { recursive: true });
     app.setPath('userData', options.profileDir);
     if (!app.requestSingleInstanceLock()) return null;
     app.on('second-instance', options.onOtherLaunch);
