@@ -41,17 +41,21 @@ export interface ShownLists {
   emptyState: ListItem | undefined;
 }
 
-/** The part of the Dancer board that holds the tracks. */
+/**
+ * The part of the Dancer board that holds the tracks. The 15-second lists of all stay laid out while something else is
+ * shown, so that going back to them takes no time.
+ */
 export class BoardLists {
-  readonly root = el('div', 'lists');
+  readonly root = el('div', 'stage');
+  readonly #all = makeScroller();
+  readonly #own = makeScroller();
   readonly #events: BoardListsEvents;
   readonly forgetDrag: () => void;
   #records = new Map<string, Dancer>();
 
   constructor(events: BoardListsEvents) {
     this.#events = events;
-    this.root.tabIndex = 0;
-    this.root.ariaLabel = tr('Danh sách Dancer, cuộn lên xuống để xem thêm');
+    this.root.append(this.#all, this.#own);
     this.#listen();
     this.forgetDrag = listenToBoardDrags(this.root, {
       onFiles: (target, files) => this.#at(target, (place) => events.onFiles(place, files)),
@@ -60,30 +64,26 @@ export class BoardLists {
   }
 
   draw({ dancers, selected, key, search, showIcons, emptyState }: ShownLists): void {
-    // The 15-second lists stay while another tab is shown, so that going back to them takes no time.
-    const panels = dancers.map((dancer) => ({ dancer, key: 's15' as DancerListKey, isShown: !selected }));
-    if (selected) panels.push({ dancer: selected, key, isShown: true });
-    this.#records = new Map(panels.map(({ dancer }) => [dancer.id, dancer]));
-    drawList(this.root, [
-      ...panels.map(({ dancer, key: list }) => ({
-        key: `${dancer.id} ${list}`,
-        from: [],
-        make: () => makePanel(dancer, list),
-      })),
-      ...(emptyState ? [emptyState] : []),
-    ]);
-    for (const [place, { dancer, key: list, isShown }] of panels.entries()) {
-      const panel = this.root.children[place];
-      if (!(panel instanceof HTMLElement)) continue;
-      panel.hidden = !isShown;
-      if (dancer.kind === 'board') drawSharedBoard(panel, dancer, search);
-      else drawListPanel(panel, dancer, list, { search, showIcons });
-    }
-    this.root.classList.toggle('single', selected !== undefined || panels.length === 1);
+    const records = selected ? [...dancers, selected] : dancers;
+    this.#records = new Map(records.map((dancer) => [dancer.id, dancer]));
+    const look = { search, showIcons };
+    this.#all.hidden = selected !== undefined;
+    this.#own.hidden = selected === undefined;
+    drawPanels(this.#all, dancers, 's15', look, emptyState);
+    drawPanels(this.#own, selected ? [selected] : [], key, look);
+  }
+
+  /** Shows the selected record from its beginning. */
+  toTop(): void {
+    this.#own.scrollTop = 0;
   }
 
   #listen(): void {
     const events = this.#events;
+    // Only now does a list need the tiles that it has to be scrolled for.
+    for (const type of ['pointerover', 'focusin', 'scroll']) {
+      this.root.addEventListener(type, ({ target }) => listOf(target)?.classList.add('used'), true);
+    }
     listenToTiles(this.root, {
       onPlay: (tile) => this.#at(tile, events.onPlay),
       onEdit: (tile) => this.#at(tile, events.onEdit),
@@ -121,11 +121,44 @@ export class BoardLists {
   }
 }
 
+function makeScroller(): HTMLElement {
+  const scroller = el('div', 'lists');
+  scroller.tabIndex = 0;
+  scroller.ariaLabel = tr('Danh sách Dancer, cuộn lên xuống để xem thêm');
+  return scroller;
+}
+
+function drawPanels(
+  scroller: HTMLElement,
+  records: readonly Dancer[],
+  key: DancerListKey,
+  look: { search: string; showIcons: boolean },
+  emptyState?: ListItem,
+): void {
+  const panels = records.map((dancer) => ({
+    key: `${dancer.id} ${key}`,
+    from: [],
+    make: () => makePanel(dancer, key),
+  }));
+  drawList(scroller, emptyState ? [...panels, emptyState] : panels);
+  scroller.classList.toggle('single', records.length === 1);
+  for (const [place, dancer] of records.entries()) {
+    const panel = scroller.children[place];
+    if (!(panel instanceof HTMLElement)) continue;
+    if (dancer.kind === 'board') drawSharedBoard(panel, dancer, look.search);
+    else drawListPanel(panel, dancer, key, look);
+  }
+}
+
 function makePanel({ id, kind }: Dancer, key: DancerListKey): HTMLElement {
   const panel = el('section', kind === 'board' ? 'shared-board' : 'list');
   panel.dataset.dancer = id;
   panel.dataset.list = key;
   return panel;
+}
+
+function listOf(target: EventTarget | null): Element | null {
+  return target instanceof Element ? target.closest('.list') : null;
 }
 
 /** Where a tile's menu opens: at the mouse, or under the tile when a key asked for it. */

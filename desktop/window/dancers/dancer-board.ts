@@ -53,8 +53,6 @@ export class DancerBoard implements Area {
   #selectedId = '';
   #listKey: DancerListKey = 's30';
   #search = '';
-  /** How far the lists of all were scrolled when another tab was chosen. */
-  #scrollOfAll = 0;
   #dialog: Dialog | undefined;
 
   constructor(desk: Desk, links: DancerBoardLinks) {
@@ -122,7 +120,6 @@ export class DancerBoard implements Area {
     this.#selectedId = '';
     this.#listKey = 's30';
     this.#search = '';
-    this.#scrollOfAll = 0;
   }
 
   #layOut(): void {
@@ -155,12 +152,10 @@ export class DancerBoard implements Area {
   #choose(id: string, key?: DancerListKey): void {
     const room = this.#desk.state.openRoom();
     const isBoard = room?.dancers.some((dancer) => dancer.id === id && dancer.kind === 'board');
-    const { root } = this.#lists;
-    if (!this.#selectedId) this.#scrollOfAll = root.scrollTop;
     this.#selectedId = id;
     this.#listKey = key ?? (isBoard ? 's15' : 's30');
     this.draw(room);
-    root.scrollTop = id ? 0 : this.#scrollOfAll;
+    this.#lists.toTop();
     this.#tabs.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 

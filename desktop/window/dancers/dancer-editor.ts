@@ -145,6 +145,7 @@ function showEditor(
   color.addEventListener('input', showPicture);
   showPicture();
 
+  letter.classList.add('short-input');
   frame.submit.dataset.action = 'save-dancer';
   frame.body.append(field(tr(texts.name), name));
   if (kind === 'dancer') {
@@ -165,7 +166,9 @@ function showEditor(
   if (stored && kind === 'dancer') {
     const hint =
       'Ẩn cột 15s, tab riêng và nút ngẫu nhiên; tạm ngừng phím của Dancer. Nhạc được giữ nguyên. Bấm Đang ẩn → Hiện để đưa trở lại khi đi làm.';
-    frame.body.append(rests, el('p', 'hint', tr(hint)));
+    const rest = el('div', 'st-field');
+    rest.append(rests, el('p', 'hint', tr(hint)));
+    frame.body.append(rest);
   }
   frame.body.append(problem.node);
   frame.open();

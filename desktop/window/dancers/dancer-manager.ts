@@ -123,7 +123,7 @@ export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: Dan
     }
   }
 
-  const tools = el('div', 'choices');
+  const tools = el('div', 'manager-tools');
   tools.append(showIcons, addButton);
   const table = el('table', 'manager');
   table.append(tableHead(), body);
