@@ -46,8 +46,9 @@ export class ChromiumShell implements Shell {
       onCall: options.onCall,
       visible: chromium.visible,
     };
-    this.#ready = this.#prepare().catch(() => {
-      throw new Error(`Chromium không khởi động được. ${chromium.lastWords()}`);
+    this.#ready = this.#prepare().catch(async (error) => {
+      await chromium.close();
+      throw new Error(`Chromium không khởi động được: ${chromium.lastWords() || error.message}`);
     });
     this.#ready.catch(() => {}); // told to whoever opens a window
     chromium.ended.then(() => this.#browserEnded());

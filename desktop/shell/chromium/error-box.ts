@@ -1,7 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { launchChromium } from './launch.ts';
+import { type Chromium, launchChromium } from './launch.ts';
+
+const SIZE = { width: 480, height: 220 };
 
 function messagePage(title: string, text: string): string {
   const html = (raw: string) => raw.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
@@ -18,27 +20,35 @@ function messagePage(title: string, text: string): string {
 /** Shows a message in a browser of its own, and waits until the user has closed it. */
 export async function showErrorBox(program: string, title: string, text: string): Promise<void> {
   const profile = await mkdtemp(join(tmpdir(), 'error-box-'));
-  const chromium = launchChromium(program, profile, tmpdir());
-  const { devtools, close } = chromium;
-  devtools.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+  try {
+    const chromium = launchChromium(program, profile, tmpdir());
+    await closeWithButton(chromium);
+    await chromium.openWindow(`data:text/html;charset=utf-8,${encodeURIComponent(messagePage(title, text))}`);
+    await chromium.ended;
+  } finally {
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+/** The browser ends with its one window, or when the button in there is pressed. */
+async function closeWithButton({ devtools, close }: Chromium): Promise<void> {
+  const { browser } = devtools;
+  browser.on('Target.detachedFromTarget', close);
+  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
     const page = devtools.session(sessionId);
-    page.on('Runtime.bindingCalled', close); // by its button
+    page.on('Runtime.bindingCalled', close);
     Promise.all([
       page.send('Runtime.enable'),
       page.send('Runtime.addBinding', { name: 'closeBox' }),
-      devtools.browser.send('Browser.getWindowForTarget', { targetId: targetInfo.targetId }).then(({ windowId }) => {
-        return devtools.browser.send('Browser.setWindowBounds', { windowId, bounds: { width: 480, height: 220 } });
-      }),
+      browser
+        .send('Browser.getWindowForTarget', { targetId })
+        .then(({ windowId }) => browser.send('Browser.setWindowBounds', { windowId, bounds: SIZE })),
     ]).catch(() => {}); // closed already
   });
-  devtools.browser.on('Target.detachedFromTarget', close);
-  await devtools.browser.send('Target.setAutoAttach', {
+  await browser.send('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: false,
     flatten: true,
     filter: [{ type: 'page' }],
   });
-  await chromium.openWindow(`data:text/html;charset=utf-8,${encodeURIComponent(messagePage(title, text))}`);
-  await chromium.ended;
-  await rm(profile, { recursive: true, force: true, maxRetries: 5 });
 }

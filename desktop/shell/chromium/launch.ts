@@ -83,7 +83,7 @@ export function launchChromium(program: string, profile: string, downloadDir: st
     detached: true,
   });
   const ended = new Promise<void>((resolve) => {
-    browser.on('exit', () => resolve());
+    browser.on('close', () => resolve());
     browser.on('error', () => resolve());
   });
   let lastWords = '';

@@ -16,7 +16,8 @@ export const platform: Platform = {
   async errorBox(title, text) {
     console.error(`${title}: ${text}`);
     const program = findChromium();
-    if (program && hasDisplay()) await showErrorBox(program, title, text);
+    // A browser that doesn't start can't say so itself.
+    if (program && hasDisplay()) await showErrorBox(program, title, text).catch(() => {});
   },
   async start(options) {
     mkdirSync(options.profileDir, { recursive: true });
