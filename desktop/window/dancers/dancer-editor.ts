@@ -133,7 +133,7 @@ function showEditor(
     return button;
   }
 
-  const showPicture = () => picture.draw({ name: name.value, color: color.value });
+  const showPicture = () => picture.draw({ name: name.value.trim(), color: color.value });
   name.addEventListener('input', () => {
     if (!letterIsChosen) letter.value = freeLetter(name.value);
     showPicture();
