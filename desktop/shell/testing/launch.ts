@@ -30,13 +30,13 @@ export interface LaunchedApp {
   inPage<Result>(path: string, work: (arg: never) => Result | Promise<Result>, arg?: Value): Promise<Result>;
 }
 
-export async function makeProfile(t: TestContext): Promise<string> {
+export async function makeProfile(t: Pick<TestContext, 'after'>): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'shell-'));
   t.after(() => rm(folder, { recursive: true, maxRetries: 5, retryDelay: 100 }));
   return folder;
 }
 
-export async function launchApp(t: TestContext, profile: string): Promise<LaunchedApp> {
+export async function launchApp(t: Pick<TestContext, 'after'>, profile: string): Promise<LaunchedApp> {
   const [program, ...args] = COMMAND;
   const app = spawn(program, args, {
     env: {
