@@ -139,12 +139,12 @@ test('pages call the main process and are told things, and nothing else reaches 
   });
 });
 
-test('a second launch is refused and told; page storage and secrets outlive the app', async (t) => {
+test('a second launch is refused and told; quitting waits for the app, whose page storage and secrets last', async (t) => {
   const profile = await makeProfile(t);
   const first = await launchApp(t, profile);
   await first.run(openWindows);
   const second = await launchApp(t, profile);
-  assert.equal(second.started, false);
+  assert.deepEqual(second.events, ['refused']);
   assert.equal(await second.ended, 0);
   assert.deepEqual(await first.run(({ log }) => log), ['other launch']);
 
@@ -153,6 +153,7 @@ test('a second launch is refused and told; page storage and secrets outlive the 
   assert.ok(!secret.includes('khóa'));
   first.run(({ shell }) => shell.quit()).catch(() => {});
   assert.equal(await first.ended, 0);
+  assert.deepEqual(first.events, ['started', 'ready to quit']);
 
   const third = await launchApp(t, profile);
   await third.run(openWindows);
@@ -161,7 +162,7 @@ test('a second launch is refused and told; page storage and secrets outlive the 
   assert.equal(await third.run(decrypt, secret), 'khóa bí mật');
 });
 
-test('closed windows are told of, the last one too, and the app quits in order', async (t) => {
+test('closed windows are told of, and the last one too', async (t) => {
   const app = await launchApp(t, await makeProfile(t));
   await app.run(openWindows);
   const log = await app.run(async ({ windows, log }) => {

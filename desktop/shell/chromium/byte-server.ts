@@ -61,11 +61,6 @@ export class ByteServer {
     return splitParts(joined, lengths);
   }
 
-  close(): void {
-    this.#server.close();
-    this.#server.closeAllConnections();
-  }
-
   #answer(request: IncomingMessage, response: ServerResponse): void {
     const [, secret, key = ''] = (request.url ?? '').split('/');
     const held = this.#toPages.get(key);

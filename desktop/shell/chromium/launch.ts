@@ -43,7 +43,7 @@ function flags(profile: string, visible: boolean): string[] {
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     // The browser calls its maker in spite of the flags above.
-    `--host-resolver-rules=${['google.com', 'googleapis.com', 'gvt1.com'].map((host) => `MAP *.${host} ~NOTFOUND`).join(', ')}`,
+    '--host-resolver-rules=MAP *.google.com ~NOTFOUND, MAP *.googleapis.com ~NOTFOUND, MAP *.gvt1.com ~NOTFOUND',
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // Chromium refuses to sandbox as root
     ...(visible ? [] : ['--headless=new']),
     ...(process.env.CHROMIUM_ATTACH ? ['--remote-debugging-port=0', '--use-fake-device-for-media-stream'] : []),
@@ -103,9 +103,8 @@ export function launchChromium(program: string, profile: string, downloadDir: st
     }
     // Only a second launch opens a window without bars: it hands the address to the running browser and ends.
     const launch = spawn(program, [...common, `--app=${address}`], { stdio: 'ignore', detached: true });
-    const handedOver = await Promise.race([once(launch, 'exit'), wait(5000, false, { ref: false })]);
-    // The running browser has just died, and this one has taken its place.
-    if (!handedOver) launch.kill();
+    // If that one has just died, this one would take its place, and no bridge would reach its pages.
+    await Promise.race([once(launch, 'exit'), ended.then(() => launch.kill())]);
   }
 
   async function close(): Promise<void> {

@@ -17,7 +17,7 @@ const EDITING_KEYS = new Set(['a', 'c', 'v', 'x', 'y', 'z', 'backspace', 'delete
 let keys = new Set<string>();
 
 const side = {
-  /** Keys as `chord` writes them: this world takes them from the page and reports them. */
+  /** Keys as `hotkeyOf` writes them: this world takes them from the page and reports them. */
   setKeys(wanted: readonly string[]): void {
     keys = new Set(wanted);
   },
@@ -55,7 +55,7 @@ const side = {
 Object.assign(globalThis, { side });
 
 /** "ctrl,alt:48": the same key code as the operating system's own system-wide keys go by. */
-function chord(event: KeyboardEvent): string {
+function hotkeyOf(event: KeyboardEvent): string {
   const held = MODIFIERS.filter((modifier) => event[`${modifier}Key`]);
   return `${held.join()}:${event.keyCode}`;
 }
@@ -63,10 +63,10 @@ function chord(event: KeyboardEvent): string {
 addEventListener(
   'keydown',
   (event) => {
-    if (!keys.has(chord(event))) return;
+    if (!keys.has(hotkeyOf(event))) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (!event.repeat) report({ key: chord(event) });
+    if (!event.repeat) report({ key: hotkeyOf(event) });
   },
   { capture: true },
 );
@@ -80,19 +80,17 @@ function isBrowserCommand(event: Event): boolean {
     return (event.ctrlKey || event.metaKey) && !EDITING_KEYS.has(key) && !key.startsWith('arrow');
   }
   const target = event.composedPath()[0];
-  if (!(target instanceof Element)) return true;
+  if (!(target instanceof Element)) return false;
   if (event.type === 'contextmenu') return !target.closest('input, textarea, [contenteditable]');
-  if (event instanceof MouseEvent && target.closest('a')) {
-    return event.button === 1 || event.ctrlKey || event.shiftKey || event.metaKey;
-  }
-  return event instanceof DragEvent;
+  if (!(event instanceof MouseEvent) || !target.closest('a')) return false;
+  return event.button === 1 || event.ctrlKey || event.shiftKey || event.metaKey;
 }
 
 function refuse(event: Event): void {
   if (!event.defaultPrevented && isBrowserCommand(event)) event.preventDefault();
 }
 
-for (const type of ['keydown', 'click', 'auxclick', 'contextmenu', 'dragover', 'drop']) {
+for (const type of ['keydown', 'click', 'auxclick', 'contextmenu']) {
   // The page decides first: on its way down each event moves this listener to the end of those it meets on its way up.
   const placeLast = () => {
     removeEventListener(type, refuse);

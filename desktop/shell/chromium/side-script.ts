@@ -62,8 +62,8 @@ export class SideScript {
   }
 
   /** Keys that the page must not see but report, as `WindowKeys` writes them. */
-  setKeys(chords: readonly string[]): void {
-    this.#keys = JSON.stringify(chords);
+  setKeys(hotkeys: readonly string[]): void {
+    this.#keys = JSON.stringify(hotkeys);
     for (const frame of this.#worlds.keys()) this.#tellKeys(frame);
   }
 

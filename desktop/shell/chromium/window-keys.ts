@@ -29,7 +29,7 @@ function keyCode(name: string): number | undefined {
 }
 
 /** An accelerator as the pages report the same key: "ctrl,alt:48". */
-function keyChord(accelerator: string): string | undefined {
+function hotkeyOf(accelerator: string): string | undefined {
   const parts = accelerator.toLowerCase().split('+');
   const code = keyCode(parts.pop() ?? '');
   if (code === undefined || !parts.every((part) => MODIFIERS.includes(part))) return undefined;
@@ -39,41 +39,51 @@ function keyChord(accelerator: string): string | undefined {
 /** Accelerators that work while one of the app's windows has the focus. */
 export class WindowKeys implements Keys {
   readonly systemWide = false;
-  readonly #registered = new Map<string, () => void>();
-  readonly #changed: () => void;
+  readonly #fired = new Map<string, () => void>();
+  readonly #tellPages: () => void;
+  #hasChanged = false;
 
-  /** `changed` is called when the pages must be told anew. */
-  constructor(changed: () => void) {
-    this.#changed = changed;
+  /** `tellPages` is called once after any number of changes made at one go. */
+  constructor(tellPages: () => void) {
+    this.#tellPages = tellPages;
   }
 
   /** The keys that pages must take and report. */
-  get chords(): string[] {
-    return [...this.#registered.keys()];
+  get hotkeys(): string[] {
+    return [...this.#fired.keys()];
   }
 
-  pressed(chord: string): void {
-    this.#registered.get(chord)?.();
+  pressed(hotkey: string): void {
+    this.#fired.get(hotkey)?.();
   }
 
   register(accelerator: string, fired: () => void): boolean {
-    const chord = keyChord(accelerator);
-    if (!chord || this.#registered.has(chord)) return false;
-    this.#registered.set(chord, fired);
-    this.#changed();
+    const hotkey = hotkeyOf(accelerator);
+    if (!hotkey || this.#fired.has(hotkey)) return false;
+    this.#fired.set(hotkey, fired);
+    this.#change();
     return true;
   }
 
   unregister(accelerator: string): void {
-    if (this.#registered.delete(keyChord(accelerator) ?? '')) this.#changed();
+    if (this.#fired.delete(hotkeyOf(accelerator) ?? '')) this.#change();
   }
 
   isRegistered(accelerator: string): boolean {
-    return this.#registered.has(keyChord(accelerator) ?? '');
+    return this.#fired.has(hotkeyOf(accelerator) ?? '');
   }
 
   unregisterAll(): void {
-    this.#registered.clear();
-    this.#changed();
+    this.#fired.clear();
+    this.#change();
+  }
+
+  #change(): void {
+    if (this.#hasChanged) return;
+    this.#hasChanged = true;
+    queueMicrotask(() => {
+      this.#hasChanged = false;
+      this.#tellPages();
+    });
   }
 }

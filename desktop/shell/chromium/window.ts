@@ -74,7 +74,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   async prepare(bridge: string, { width, height, show = true }: WindowOptions): Promise<void> {
     const { windowId } = await this.#browser.send('Browser.getWindowForTarget', { targetId: this.#targetId });
     this.#windowId = windowId;
-    this.#side.setKeys(this.#context.keys.chords);
+    this.#side.setKeys(this.#context.keys.hotkeys);
     await Promise.all([
       this.#side.install(),
       this.#link.install(bridge),
@@ -213,7 +213,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   }
 
   keysChanged(): void {
-    this.#side.setKeys(this.#context.keys.chords);
+    this.#side.setKeys(this.#context.keys.hotkeys);
   }
 
   #pageReported(message: FromSide): void {

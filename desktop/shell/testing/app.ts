@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { platform } from '../platform.ts';
 import type { Caller, Shell, ShellWindow, ShippedPageFile, Value, WindowOptions } from '../shell.ts';
 
@@ -75,7 +76,10 @@ async function start(): Promise<void> {
     onCall: answer,
     onOtherLaunch: () => log.push('other launch'),
     onAllWindowsClosed: () => log.push('all windows closed'),
-    onQuit: async () => void process.send?.({ event: 'quit' }),
+    async onQuit() {
+      await wait(100);
+      process.send?.({ event: 'ready to quit' });
+    },
   });
   if (!shell) {
     process.send?.({ event: 'refused' }, () => process.exit());

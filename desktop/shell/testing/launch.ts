@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -18,10 +18,16 @@ declare global {
   var port: PagePort;
 }
 
+interface Message {
+  event?: string;
+  id?: number;
+  value: never;
+  error?: string;
+}
+
 export interface LaunchedApp {
-  process: ChildProcess;
-  /** Whether it runs: another launch may hold its profile. */
-  started: boolean;
+  /** What it said of itself: "started" or, when another launch holds its profile, "refused"; then "ready to quit". */
+  events: string[];
   /** Settles with the exit code. */
   ended: Promise<number | null>;
   /** Runs a function in the main process. It is sent as text: all that it needs comes in `arg`. */
@@ -57,7 +63,9 @@ export async function launchApp(t: Pick<TestContext, 'after'>, profile: string):
   });
 
   const answers = new Map<number, PromiseWithResolvers<never>>();
-  app.on('message', ({ id, value, error }: { id?: number; value: never; error?: string }) => {
+  const events: string[] = [];
+  app.on('message', ({ event, id, value, error }: Message) => {
+    if (event) events.push(event);
     const answer = answers.get(id ?? 0);
     if (error === undefined) answer?.resolve(value);
     else answer?.reject(new Error(error));
@@ -72,10 +80,9 @@ export async function launchApp(t: Pick<TestContext, 'after'>, profile: string):
     app.send({ id, code: String(work), arg, path });
     return answer.promise;
   };
-  const [{ event }] = await once(app, 'message');
+  await once(app, 'message');
   return {
-    process: app,
-    started: event === 'started',
+    events,
     ended,
     run: (work, arg) => send(work, arg),
     inPage: (path, work, arg) => send(work, arg, path),
