@@ -1,11 +1,12 @@
-import { launchApp, makeProfile } from './testing/launch.ts';
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { launchApp, removeProfile } from './testing/launch.ts';
 
 /** The bridge between a page and the main process. */
-const cleanUps: (() => unknown)[] = [];
-const end = { after: (cleanUp: () => unknown) => void cleanUps.unshift(cleanUp) };
-
+const profile = await mkdtemp(join(tmpdir(), 'shell-'));
 const startMs = performance.now();
-const app = await launchApp(end, await makeProfile(end));
+const app = await launchApp(profile);
 await app.run(({ open }) => open({ path: 'main.html' }).then(() => {}));
 console.log(`start to loaded page: ${Math.round(performance.now() - startMs)} ms (aim: under 1000 ms)`);
 
@@ -39,4 +40,4 @@ for (const [mib, aimMs] of [
   );
   console.log(`${mib} MiB there and back: ${Math.round(time)} ms (aim: under ${aimMs} ms)`);
 }
-for (const cleanUp of cleanUps) await cleanUp();
+await removeProfile(profile);

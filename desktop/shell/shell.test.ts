@@ -19,7 +19,7 @@ async function openWindows({ open }: TestApp): Promise<string[]> {
 }
 
 test('pages call the main process and are told things, and nothing else reaches them', async (t) => {
-  const app = await launchApp(t, await makeProfile(t));
+  const app = await launchApp(await makeProfile(t));
   const [mainAddress = '', otherAddress = ''] = await app.run(openWindows);
 
   await t.test('a call carries its window and address, a failure its message', async () => {
@@ -141,9 +141,9 @@ test('pages call the main process and are told things, and nothing else reaches 
 
 test('a second launch is refused and told; quitting waits for the app, whose page storage and secrets last', async (t) => {
   const profile = await makeProfile(t);
-  const first = await launchApp(t, profile);
+  const first = await launchApp(profile);
   await first.run(openWindows);
-  const second = await launchApp(t, profile);
+  const second = await launchApp(profile);
   assert.deepEqual(second.events, ['refused']);
   assert.equal(await second.ended, 0);
   assert.deepEqual(await first.run(({ log }) => log), ['other launch']);
@@ -155,7 +155,7 @@ test('a second launch is refused and told; quitting waits for the app, whose pag
   assert.equal(await first.ended, 0);
   assert.deepEqual(first.events, ['started', 'ready to quit']);
 
-  const third = await launchApp(t, profile);
+  const third = await launchApp(profile);
   await third.run(openWindows);
   assert.equal(await third.inPage(OTHER, () => localStorage.getItem('volume')), '0.5');
   const decrypt = ({ shell }: TestApp, bytes: string) => shell.secrets.decrypt(Buffer.from(bytes, 'latin1'));
@@ -163,7 +163,7 @@ test('a second launch is refused and told; quitting waits for the app, whose pag
 });
 
 test('closed windows are told of, and the last one too', async (t) => {
-  const app = await launchApp(t, await makeProfile(t));
+  const app = await launchApp(await makeProfile(t));
   await app.run(openWindows);
   const log = await app.run(async ({ windows, log }) => {
     for (const [path, window] of windows) {

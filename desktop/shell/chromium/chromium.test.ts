@@ -12,7 +12,7 @@ import { type LaunchedApp, launchApp, makeProfile } from '../testing/launch.ts';
 
 async function openMain(t: TestContext): Promise<{ app: LaunchedApp; page: Page; folder: string }> {
   const folder = await makeProfile(t);
-  const app = await launchApp(t, folder);
+  const app = await launchApp(folder);
   await app.run(({ open }) => open({ path: 'main.html' }).then(() => {}));
   const [port] = (await readFile(join(folder, 'profile/chromium/DevToolsActivePort'), 'utf8')).split('\n');
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });

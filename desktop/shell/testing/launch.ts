@@ -36,13 +36,23 @@ export interface LaunchedApp {
   inPage<Result>(path: string, work: (arg: never) => Result | Promise<Result>, arg?: Value): Promise<Result>;
 }
 
-export async function makeProfile(t: Pick<TestContext, 'after'>): Promise<string> {
+/** What ends the apps of each profile. */
+const running = new Map<string, (() => Promise<unknown>)[]>();
+
+/** A folder for the profile of one or more launches, until the test ends. */
+export async function makeProfile(t: TestContext): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'shell-'));
-  t.after(() => rm(folder, { recursive: true, maxRetries: 5, retryDelay: 100 }));
+  t.after(() => removeProfile(folder));
   return folder;
 }
 
-export async function launchApp(t: Pick<TestContext, 'after'>, profile: string): Promise<LaunchedApp> {
+/** Ends the apps of this profile first. */
+export async function removeProfile(folder: string): Promise<void> {
+  for (const end of running.get(folder) ?? []) await end();
+  await rm(folder, { recursive: true, maxRetries: 5, retryDelay: 100 });
+}
+
+export async function launchApp(profile: string): Promise<LaunchedApp> {
   const [program, ...args] = COMMAND;
   const app = spawn(program, args, {
     env: {
@@ -57,10 +67,11 @@ export async function launchApp(t: Pick<TestContext, 'after'>, profile: string):
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
   const ended = once(app, 'exit').then(([code]) => code);
-  t.after(async () => {
+  const end = () => {
     app.kill();
-    await ended;
-  });
+    return ended;
+  };
+  running.set(profile, [...(running.get(profile) ?? []), end]);
 
   const answers = new Map<number, PromiseWithResolvers<never>>();
   const events: string[] = [];
