@@ -82,6 +82,7 @@ function makeLive(port: PagePort, call: Call): StudioLive {
     gifts: (...args) => call('live.gifts', ...args),
     setWidgetRelay: (...args) => call('live.setWidgetRelay', ...args),
     exportExcel: (...args) => call('live.exportExcel', ...args),
+    exportCsv: (...args) => call('live.exportExcel', ...args),
     skins: (...args) => call('live.skins', ...args),
     setAvatars: (...args) => call('live.setAvatars', ...args),
     uploadAvatar: (...args) => call('live.uploadAvatar', ...args),

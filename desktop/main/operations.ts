@@ -19,8 +19,8 @@ export type Serve<Contract> = {
 };
 
 export type ShortcutOperations = Pick<Serve<Studio>, 'setShortcuts' | 'setShortcutUIState'>;
-/** Paths of files are found in the page itself. */
-export type LiveOperations = Omit<Serve<StudioLive>, 'pathsOf'>;
+/** Paths of files are found in the page itself, and what has two names there has one here. */
+export type LiveOperations = Omit<Serve<StudioLive>, 'pathsOf' | 'exportCsv'>;
 
 export interface OperationParts extends RoomServices {
   shell: Shell;
