@@ -1,0 +1,238 @@
+import { timingSafeEqual } from 'node:crypto';
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import {
+  createServer,
+  type IncomingMessage,
+  type OutgoingHttpHeaders,
+  type RequestListener,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
+import { extname } from 'node:path';
+import { shippedFile } from '../../../common/node/shipped-files.ts';
+import { EventStream } from './event-stream.ts';
+import { RoomStreams } from './room-streams.ts';
+import type { PackPicture, WidgetContent } from './widget-content.ts';
+import { HEADERS, readBuildId, refuse, sendWidgetFile } from './widget-files.ts';
+
+export interface OverlayServerOptions {
+  live: WidgetContent;
+  /** The secret part of every widget link. */
+  token: string;
+  /** Where the widget files lie. */
+  dir?: string;
+  host?: string;
+  heartbeatMs?: number;
+}
+
+const ICON_TYPES: Readonly<Record<string, string>> = {
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+  '.jpg': 'image/jpeg',
+  '.gif': 'image/gif',
+};
+
+const ROOM = /^[A-Za-z0-9_-]{1,76}$/;
+
+/** The app's own pages, which show widgets as previews, name the app in their browser's description. */
+const OWN_PAGE = /\bTolvrin\//;
+
+/**
+ * A browser opens six connections to an address at most, and OBS runs all its sources in one browser: with each source's
+ * event stream on an address of its own, pages and pictures always get through.
+ */
+const LANES = Array.from({ length: 15 }, (_, index) => `127.0.0.${index + 2}`);
+
+/** Serves the widget pages of this PC to OBS, and pushes each room's state to them. */
+export class OverlayServer {
+  readonly #live: WidgetContent;
+  readonly #token: string;
+  readonly #dir: string;
+  readonly #host: string;
+  readonly #streams: RoomStreams;
+  readonly #server: Server;
+  readonly #lanes = new Map<string, Server>();
+  #port: number | null = null;
+  #build = '';
+
+  constructor({
+    live,
+    token,
+    dir = shippedFile('desktop/overlay'),
+    host = '127.0.0.1',
+    heartbeatMs = 15_000,
+  }: OverlayServerOptions) {
+    this.#live = live;
+    this.#token = token;
+    this.#dir = dir;
+    this.#host = host;
+    this.#streams = new RoomStreams(live, heartbeatMs);
+    this.#server = createServer(this.#answering((request, response) => this.#handle(request, response)));
+  }
+
+  /** Takes the first free port from the preferred one on, and answers it. */
+  async listen(preferredPort = 17171, attempts = 20): Promise<number> {
+    this.#build = await readBuildId(this.#dir);
+    this.#port = await this.#takePort(preferredPort, attempts);
+    if (this.#host === '127.0.0.1') await this.#openLanes(this.#port);
+    return this.#port;
+  }
+
+  /** The address of a room's widget page; null while the server doesn't listen. */
+  urlFor(roomId: string): string | null {
+    return this.#port === null ? null : `http://127.0.0.1:${this.#port}/w/${this.#token}/${roomId}/`;
+  }
+
+  /** How many widget pages of a room are open outside the app. */
+  sources(roomId: string): number {
+    return this.#streams.sources(roomId);
+  }
+
+  async close(): Promise<void> {
+    this.#streams.close();
+    const servers = [this.#server, ...this.#lanes.values()].filter(({ listening }) => listening);
+    await Promise.all(
+      servers.map((server) => {
+        const closed = once(server, 'close');
+        server.close();
+        server.closeAllConnections();
+        return closed;
+      }),
+    );
+  }
+
+  async #takePort(preferredPort: number, attempts: number): Promise<number> {
+    for (let port = preferredPort; port < preferredPort + attempts; port++) {
+      try {
+        return await bind(this.#server, port, this.#host);
+      } catch (error) {
+        const isTaken = error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
+        if (!isTaken || preferredPort === 0) throw error;
+      }
+    }
+    throw new Error('Không tìm được cổng trống cho widget OBS.');
+  }
+
+  async #openLanes(port: number): Promise<void> {
+    for (const lane of LANES) {
+      const server = createServer(this.#answering((request, response) => this.#handleLane(request, response)));
+      const isBound = await bind(server, port, lane).then(
+        () => true,
+        () => false,
+      );
+      if (isBound) this.#lanes.set(lane, server);
+    }
+  }
+
+  #answering(handle: (request: IncomingMessage, response: ServerResponse) => Promise<void> | void): RequestListener {
+    return async (request, response) => {
+      try {
+        await handle(request, response);
+      } catch (error) {
+        console.error('Widget OBS:', error);
+        if (!response.headersSent) refuse(response, 500);
+      }
+    };
+  }
+
+  async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { path, query } = splitAddress(request);
+    const [prefix, token = '', room = '', file, ...rest] = path.slice(1).split('/');
+    if (request.method !== 'GET' || prefix !== 'w' || !this.#isToken(token) || !ROOM.test(room)) {
+      return refuse(response, 404);
+    }
+
+    if (file === 'icon' && rest.length === 1) return this.#sendIcon(response, rest[0]);
+    if ((file === 'skin' || file === 'avatar') && rest.length === 2) {
+      return this.#sendPicture(response, file, rest, query);
+    }
+    if (rest[0]) return refuse(response, 404);
+    if (file === undefined) {
+      // The page's own addresses are relative to the room's folder.
+      response.writeHead(302, { ...HEADERS, Location: `${path}/${query}` }).end();
+      return;
+    }
+    if (file === 'events') return this.#openStream(room, request, response);
+    return sendWidgetFile(response, this.#dir, {
+      address: file,
+      range: request.headers.range,
+      lanes: [...this.#lanes.keys()],
+      port: this.#port,
+    });
+  }
+
+  /** A lane serves event streams and nothing else. */
+  #handleLane(request: IncomingMessage, response: ServerResponse): void {
+    const [prefix, token = '', room = '', ...rest] = splitAddress(request).path.slice(1).split('/');
+    const isStream = request.method === 'GET' && prefix === 'w' && rest.length === 1 && rest[0] === 'events';
+    if (!isStream || !this.#isToken(token) || !ROOM.test(room)) {
+      refuse(response, 404);
+      return;
+    }
+    const { origin } = request.headers;
+    const isOwnPage = ['127.0.0.1', 'localhost'].some((host) => origin === `http://${host}:${this.#port}`);
+    const access = isOwnPage ? { 'Access-Control-Allow-Origin': origin, Vary: 'Origin' } : {};
+    this.#openStream(room, request, response, access);
+  }
+
+  #isToken(text: string): boolean {
+    const [given, expected] = [Buffer.from(text), Buffer.from(this.#token)];
+    return given.length === expected.length && timingSafeEqual(given, expected);
+  }
+
+  #openStream(
+    roomId: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+    extraHeaders: OutgoingHttpHeaders = {},
+  ): void {
+    response.writeHead(200, {
+      ...HEADERS,
+      ...extraHeaders,
+      'Content-Type': 'text/event-stream; charset=utf-8',
+      Connection: 'keep-alive',
+    });
+    const stream = new EventStream(response, this.#build);
+    const isSource = !OWN_PAGE.test(request.headers['user-agent'] ?? '');
+    response.on('close', this.#streams.add(roomId, { stream, isSource }));
+  }
+
+  async #sendIcon(response: ServerResponse, giftId = ''): Promise<void> {
+    const path = this.#live.icons.iconFile(giftId);
+    const bytes = path && (await readFile(path).catch(() => null));
+    if (!bytes) return refuse(response, 404);
+    const type = ICON_TYPES[extname(path)];
+    response.writeHead(200, { ...HEADERS, 'Content-Type': type, 'Cache-Control': 'max-age=86400' }).end(bytes);
+  }
+
+  /** A picture that is asked for by its content may be kept for good. */
+  async #sendPicture(response: ServerResponse, kind: string, [folder, name]: string[], query: string): Promise<void> {
+    const picture = this.#findPicture(kind, folder, name);
+    const bytes = picture && (await readFile(picture.path).catch(() => null));
+    if (!bytes) return refuse(response, 404);
+    const isExact = new URLSearchParams(query).get('v') === picture.sha256.slice(0, 12);
+    const caching = isExact ? { 'Cache-Control': 'max-age=31536000, immutable' } : {};
+    response.writeHead(200, { ...HEADERS, ...caching, 'Content-Type': picture.type }).end(bytes);
+  }
+
+  #findPicture(kind: string, folder = '', name = ''): PackPicture | null {
+    if (kind === 'skin') return this.#live.skins?.file(folder, name) ?? null;
+    const picture = this.#live.avatars.avatarInfo(folder, name);
+    return picture && { ...picture, type: 'image/png' };
+  }
+}
+
+/** Answers the port that the system reports. */
+async function bind(server: Server, port: number, host: string): Promise<number> {
+  server.listen(port, host);
+  await once(server, 'listening');
+  const address = server.address();
+  return typeof address === 'object' && address ? address.port : port;
+}
+
+/** The query keeps its question mark. */
+function splitAddress({ url = '' }: IncomingMessage): { path: string; query: string } {
+  const [path = ''] = url.split('?', 1);
+  return { path, query: url.slice(path.length) };
+}

@@ -1,0 +1,22 @@
+import type { EventEmitter } from 'node:events';
+import type { LiveServiceEvents } from '../service/live-core.ts';
+
+/** A picture on this PC, for widget pages. */
+export interface StoredPicture {
+  path: string;
+  sha256: string;
+}
+
+export interface PackPicture extends StoredPicture {
+  /** Media type. */
+  type: string;
+}
+
+/** What the widget pages show, as the live service holds it. */
+export interface WidgetContent extends Pick<EventEmitter<LiveServiceEvents>, 'on' | 'off'> {
+  readonly widgets: { overlayState(roomId: string): object };
+  readonly icons: { iconFile(giftId: string): string | null };
+  readonly avatars: { avatarInfo(kind: string, ref: string): StoredPicture | null };
+  /** The files of the installed picture packs. */
+  readonly skins?: { file(pack: string, name: string): PackPicture | null };
+}

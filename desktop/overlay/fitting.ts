@@ -1,0 +1,78 @@
+import { el } from './elements.ts';
+
+/** Makes every text below an element fit its place: names lose their beginning, running labels run. */
+export function fitTexts(root: HTMLElement): void {
+  shortenNames(root);
+  runLabels(root);
+}
+
+const ELLIPSIS_EM = 0.85;
+
+/**
+ * A Vietnamese name ends with the part that one is called by: what doesn't fit is left out at its beginning, in whole
+ * words. The element's own text stays the whole name.
+ */
+function shortenNames(root: HTMLElement): void {
+  for (const name of root.querySelectorAll('.name.short')) {
+    name.classList.remove('short');
+    name.replaceChildren(name.textContent ?? '');
+  }
+  const long = [...root.querySelectorAll<HTMLElement>('.name')].filter((name) => name.scrollWidth > name.clientWidth);
+  const cuts = long.map((name) => ({ name, start: startOfRest(name) }));
+  for (const { name, start } of cuts) {
+    const text = name.textContent ?? '';
+    const dropped = el('span', '', text.slice(0, start));
+    dropped.hidden = true;
+    name.replaceChildren(dropped, text.slice(start));
+    name.classList.add('short');
+  }
+}
+
+/** Where the words begin that fit behind an ellipsis; the last word at the latest. */
+function startOfRest(name: HTMLElement): number {
+  const text = name.firstChild;
+  if (!text) return 0;
+  const words = [...(name.textContent ?? '').matchAll(/\s+/g)].map(({ index, 0: space }) => index + space.length);
+  const ellipsis = ELLIPSIS_EM * Number.parseFloat(getComputedStyle(name).fontSize);
+  const room = name.getBoundingClientRect().width - ellipsis;
+  const range = document.createRange();
+  range.selectNodeContents(name);
+  const fits = (start: number) => {
+    range.setStart(text, start);
+    return range.getBoundingClientRect().width <= room;
+  };
+  return words.find(fits) ?? words.at(-1) ?? 0;
+}
+
+/** A label whose text is too long for its place runs through it. Its own text stays the text, once. */
+export function runningLabel(className: string, text: string): HTMLElement {
+  const copy = el('i');
+  copy.dataset.text = text;
+  copy.ariaHidden = 'true';
+  return el('span', `${className} mq`, el('span', 'mq-track', el('span', '', text), copy));
+}
+
+const PIXELS_A_SECOND = 38;
+/** Of a lap, the text rests before it runs. */
+const REST = 0.22;
+
+function runLabels(root: HTMLElement): void {
+  const measured = [...root.querySelectorAll<HTMLElement>('.mq')].map((label) => {
+    const track = label.firstElementChild;
+    const text = track?.firstElementChild;
+    const width = text instanceof HTMLElement ? text.offsetWidth : 0;
+    const room = track?.clientWidth ?? 0;
+    const gap = track && room > 0 && width > room + 1 ? Number.parseFloat(getComputedStyle(track).columnGap) : null;
+    return { label, distance: gap === null ? 0 : Math.round(width + gap) };
+  });
+  for (const { label, distance } of measured) {
+    label.classList.toggle('run', distance > 0);
+    if (distance === 0 || label.dataset.distance === String(distance)) continue;
+    label.dataset.distance = String(distance);
+    const lapMs = Math.round(Math.max(4, distance / PIXELS_A_SECOND) * (1 + REST) * 1000);
+    label.style.setProperty('--run', `${distance}px`);
+    label.style.setProperty('--dur', `${lapMs}ms`);
+    // Tied to the clock, a label that is drawn again goes on where it was.
+    label.style.setProperty('--delay', `${-(Date.now() % lapMs)}ms`);
+  }
+}

@@ -1,0 +1,33 @@
+import type { RoundView } from '../../../common/overlay-state.ts';
+import { el } from '../elements.ts';
+import { countdown } from '../ticking.ts';
+import type { WidgetState } from '../view.ts';
+
+interface HeaderOptions {
+  hasHeader: boolean;
+  /** In the middle; a running round shows its clock alone. */
+  isCentred?: boolean;
+}
+
+/** The round and its time above a board; nothing when there is nothing to say. */
+export function roundHeader(
+  { round, simulated }: WidgetState,
+  { hasHeader, isCentred = false }: HeaderOptions,
+): HTMLElement[] {
+  const parts = round && hasHeader ? roundParts(round, isCentred) : [];
+  if (simulated) parts.unshift(testBadge());
+  return parts.length > 0 ? [el('div', isCentred ? 'header center' : 'header', ...parts)] : [];
+}
+
+/** Marks what a test session shows. */
+export function testBadge(): HTMLElement {
+  return el('span', 'test-badge', 'THỬ');
+}
+
+function roundParts({ number, endedAt, endsAt }: RoundView, isCentred: boolean): HTMLElement[] {
+  const name = el('span', 'round', `VÒNG ${number}`);
+  if (endedAt !== null) return [name, el('span', 'clock ended', 'KẾT THÚC')];
+  const clock = endsAt === null ? [] : [countdown(el('span', 'clock'), endsAt)];
+  if (!isCentred) return [name, ...clock];
+  return clock.length > 0 ? [el('span', 'rt', 'RT'), ...clock] : [];
+}

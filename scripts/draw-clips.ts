@@ -1,0 +1,32 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { shippedFile } from '../common/node/shipped-files.ts';
+import { openTestPage } from './test-page.ts';
+
+/*
+ * Films the widgets' two clips with transparency. Only needed after a change of their artwork, since the clips are
+ * committed; it needs `ffmpeg` on the path.
+ */
+
+const FRAMES_A_SECOND = 30;
+const FRAMES = 3 * FRAMES_A_SECOND;
+
+const { page, close } = await openTestPage('desktop/overlay/clips.page.ts');
+for (const look of ['khoi', 'phale'] as const) {
+  const film = spawn(
+    'ffmpeg',
+    [
+      ...['-y', '-loglevel', 'error', '-f', 'image2pipe', '-framerate', String(FRAMES_A_SECOND), '-i', '-'],
+      ...['-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p', '-crf', '36', '-b:v', '0', '-deadline', 'good', '-an'],
+      shippedFile(`desktop/overlay/fx-${look}.webm`),
+    ],
+    { stdio: ['pipe', 'inherit', 'inherit'] },
+  );
+  for (let frame = 0; frame < FRAMES; frame++) {
+    const address = String(await page.evaluate(`page.drawFrame('${look}', ${frame / FRAMES})`));
+    film.stdin.write(Buffer.from(address.slice(address.indexOf(',') + 1), 'base64'));
+  }
+  film.stdin.end();
+  await once(film, 'exit');
+}
+await close();
