@@ -198,7 +198,7 @@ export interface StudioLive {
   setWidgetRelay(value: object | null): Promise<unknown>;
   /** The saved path, null when cancelled. */
   exportExcel(sessionId: string): Promise<string | null>;
-  /** The earlier name of `exportExcel`. */
+  /** The same under a second name. */
   exportCsv(sessionId: string): Promise<string | null>;
   skins(action: string, payload?: unknown): Promise<unknown>;
   /** Keeps the Dancers' pictures for the widgets: PNG pictures as data addresses, null for none. Answers how many changed. */
