@@ -75,8 +75,11 @@ export const platform: Platform = {
       showFolder: (path) => system.openPath(path),
       copyText: (text) => clipboard.writeText(text),
       setLoginItem: async (enabled) =>
-        // Without a package of its own the app is Electron's program with our script as its argument.
-        app.setLoginItemSettings({ openAtLogin: enabled, args: process.defaultApp ? process.argv.slice(1) : [] }),
+        app.setLoginItemSettings({
+          openAtLogin: enabled,
+          // Unless it is packaged, the app is Electron's own program with our script as its argument.
+          args: process.defaultApp ? process.argv.slice(1).map((arg) => `"${arg}"`) : [],
+        }),
       quit: () => app.quit(),
     };
   },
