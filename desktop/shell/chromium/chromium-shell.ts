@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
-import { setTimeout as wait } from 'node:timers/promises';
+import { endWork } from '../end-work.ts';
 import type { Secrets, Shell, StartOptions, WindowOptions } from '../shell.ts';
 import { ByteServer } from './byte-server.ts';
 import type { Protocol } from './devtools.ts';
@@ -9,8 +9,6 @@ import type { Chromium } from './launch.ts';
 import { addressOf, ORIGIN, servePages } from './pages.ts';
 import { ChromiumWindow, type WindowContext } from './window.ts';
 import { WindowKeys } from './window-keys.ts';
-
-const QUIT_LIMIT_MS = 3000;
 
 interface Opening {
   options: WindowOptions;
@@ -91,8 +89,7 @@ export class ChromiumShell implements Shell {
   }
 
   async #end(): Promise<void> {
-    const done = this.#options.onQuit().catch((error) => console.error(error));
-    await Promise.race([done, wait(QUIT_LIMIT_MS)]);
+    await endWork(this.#options.onQuit);
     await this.#chromium.close();
     process.exit();
   }

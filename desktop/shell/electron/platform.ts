@@ -1,5 +1,4 @@
 import { mkdirSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
 import {
   app,
   clipboard,
@@ -13,11 +12,10 @@ import {
   shell as system,
   type WebContents,
 } from 'electron';
+import { endWork } from '../end-work.ts';
 import { replyOf } from '../reply.ts';
 import type { Platform, StartOptions, Value } from '../shell.ts';
 import { ElectronWindow, SCHEME } from './window.ts';
-
-const QUIT_LIMIT_MS = 3000;
 
 // Only possible before the app is ready. Page storage, modules and worklets need a standard, secure scheme.
 protocol.registerSchemesAsPrivileged([
@@ -48,8 +46,9 @@ export const platform: Platform = {
     ipcMain.handle('call', (event, name: string, args: Value[]) =>
       replyOf(async () => {
         const window = windows.get(event.sender);
-        if (!window || event.senderFrame !== event.sender.mainFrame) throw new Error('Nguồn yêu cầu không hợp lệ.');
-        return options.onCall({ window, address: event.senderFrame.url }, name, args);
+        const frame = event.senderFrame;
+        if (!window || !frame || frame.parent) throw new Error('Nguồn yêu cầu không hợp lệ.');
+        return options.onCall({ window, address: frame.url }, name, args);
       }),
     );
 
@@ -86,10 +85,10 @@ export const platform: Platform = {
 };
 
 function quitInOrder(onQuit: StartOptions['onQuit']): void {
-  let ending: Promise<unknown> | undefined;
+  let ended: Promise<void> | undefined;
   const end = () => {
-    ending ??= Promise.race([onQuit().catch(console.error), wait(QUIT_LIMIT_MS)]);
-    return ending;
+    ended ??= endWork(onQuit);
+    return ended;
   };
   app.on('will-quit', (event) => {
     event.preventDefault();
