@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorText, setLocale, tr } from '../../common/i18n.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
@@ -36,7 +35,6 @@ export async function startApp({ platform, profileDir, file }: AppOptions): Prom
   const served: ServedWindow[] = [];
   let shell: Shell | null = null;
   try {
-    await mkdir(profileDir, { recursive: true });
     shell = await platform.start({
       profileDir,
       appName: APP_NAME,
