@@ -2,7 +2,7 @@ import type { FloatingAction, FloatingControls, Language, Studio, StudioLive } f
 import { tr } from '../../common/i18n.ts';
 import { packageVersion } from '../../common/node/shipped-files.ts';
 import type { StateMessage } from '../../common/state-message.ts';
-import type { Caller, Shell, ShellWindow, Value } from '../shell/shell.ts';
+import type { Shell, ShellWindow, Value } from '../shell/shell.ts';
 import { connect } from './connection/connect.ts';
 import { makeAvatar, readPicture } from './pictures.ts';
 import type { PreferenceEffects, PreferenceStore } from './preferences.ts';
@@ -116,23 +116,26 @@ export function floatingOperations(mainWindow: MainWindow, language: Language): 
   };
 }
 
+/** As much of a window as tells whose page calls. */
+type PageWindow = Pick<ShellWindow, 'address'>;
+
 /** The operations of one window, under the names that its bridge calls. */
 export interface ServedWindow {
-  window: () => ShellWindow | null;
+  window: () => PageWindow | null;
   operations: ReadonlyMap<string, (...args: unknown[]) => unknown>;
 }
 
-/** Answers a call from the page that it belongs to, and from no other. */
+/** Answers a call from the page that the operation belongs to, and from no other. */
 export async function answerCall(
   windows: readonly ServedWindow[],
-  { window, address }: Caller,
+  { window, address }: { window: PageWindow; address: string },
   name: string,
   args: Value[],
 ): Promise<Value | undefined> {
-  const served = windows.find((candidate) => candidate.window() === window);
-  if (!served || address !== window.address) throw new Error('Nguồn yêu cầu không hợp lệ.');
-  const operation = served.operations.get(name);
-  if (!operation) throw new Error(`Chưa có thao tác ${name}.`);
+  const served = windows.find(({ operations }) => operations.has(name));
+  const operation = served?.operations.get(name);
+  if (!served || !operation) throw new Error(`Chưa có thao tác ${name}.`);
+  if (served.window() !== window || address !== window.address) throw new Error('Nguồn yêu cầu không hợp lệ.');
   // The contracts of common/bridge.ts hold plain records only.
   return (await operation(...args)) as Value | undefined;
 }
