@@ -190,6 +190,25 @@ test("a team's totals span its sessions, and follow a split in one that has ende
   ]);
 });
 
+test('what happens while a long live is read into memory shows on its boards', async () => {
+  const { ledger, open, give } = openScores();
+  const session = open('room');
+  for (let gift = 1; gift <= 1100; gift++) give(session, gift, gift);
+  const prepared = ledger.prepareBoards();
+  for (const giftRef of [1, 1000]) ledger.assignGift(giftRef, ['lan'], { actor, reason });
+  give(session, 1101, 1);
+  await prepared;
+  ledger.assignGift(1101, ['lan'], { actor, reason });
+  give(session, 1102, 1);
+  assert.equal(ledger.scoreboard(session)[0]?.total, 1002);
+  const units = ledger.recentGifts(session, 2000).map((gift) => gift.units);
+  assert.deepEqual(units.reverse(), [...Array.from({ length: 1100 }, (_, index) => index + 1), 1, 1]);
+  assert.deepEqual(
+    Array.from(ledger.exportGifts(session), (gift) => gift.units),
+    units,
+  );
+});
+
 test('viewers rank by diamonds, whoever got their gifts', () => {
   const { ledger, open, give } = openScores();
   const session = open('room');

@@ -1,4 +1,5 @@
 import type { SQLInputValue } from 'node:sqlite';
+import { setImmediate as otherWork } from 'node:timers/promises';
 import type {
   Allocation,
   LedgerGift,
@@ -8,6 +9,7 @@ import type {
 } from '../../../common/ledger-records.ts';
 import { LedgerBooking } from './booking.ts';
 import { insertByTime } from './in-order.ts';
+import { sessionGifts } from './ledger-gift.ts';
 import { LiveBoards } from './live-boards.ts';
 import type { GiftCount, ReceivedTimelineEntry, SessionBoards, TimelineEntry } from './session-boards.ts';
 import { ALWAYS, type Period, roundPeriod } from './sessions.ts';
@@ -135,34 +137,51 @@ export class LedgerBoards extends LedgerBooking {
     return this.boardsOf(sessionId).gifts().slice(-limit).reverse();
   }
 
-  /** Every gift of the session in booking order, as reports take them. */
-  exportGifts(sessionId: string): ExportedGift[] {
-    return this.boardsOf(sessionId)
-      .gifts()
-      .map((gift) => ({
-        id: gift.id,
-        at: gift.at,
-        userId: gift.userId,
-        uniqueId: gift.uniqueId,
-        nickname: gift.nickname,
-        giftId: gift.giftId,
-        giftName: gift.giftName,
-        units: gift.units,
-        diamondsEach: gift.diamondsEach,
-        pointsEach: gift.pointsEach,
-        allocation: gift.allocation?.parts.length ? { rule: gift.allocation.rule, parts: gift.allocation.parts } : null,
-      }));
+  /**
+   * Every gift of the session in booking order, as reports take them. They are read bit by bit: a long live takes a
+   * while, and other work can go on in between.
+   */
+  *exportGifts(sessionId: string): Generator<ExportedGift, void> {
+    for (const gifts of sessionGifts(this, sessionId)) {
+      for (const gift of gifts) {
+        const { rule, parts = [] } = gift.allocation ?? {};
+        yield {
+          id: gift.id,
+          at: gift.at,
+          userId: gift.userId,
+          uniqueId: gift.uniqueId,
+          nickname: gift.nickname,
+          giftId: gift.giftId,
+          giftName: gift.giftName,
+          units: gift.units,
+          diamondsEach: gift.diamondsEach,
+          pointsEach: gift.pointsEach,
+          allocation: rule && parts.length > 0 ? { rule, parts } : null,
+        };
+      }
+    }
+  }
+
+  /**
+   * Brings the gifts of open sessions into memory and lets other work go on meanwhile. Without it the first board after
+   * a restart has to wait for all of them.
+   */
+  async prepareBoards(): Promise<void> {
+    for (const { id } of this.openSessions()) this.boardsOf(id);
+    for (const boards of this.openBoards.values()) {
+      while (this.db.isOpen && !boards.read()) await otherWork();
+    }
   }
 
   protected boardsOf(sessionId: string): SessionBoards {
     const known = this.openBoards.get(sessionId) ?? this.endedBoards.get(sessionId);
     if (known) return known;
-    const stored = new StoredBoards(this, sessionId);
     if (this.one('SELECT 1 FROM sessions WHERE id = ? AND ended_at IS NULL', sessionId)) {
-      const live = new LiveBoards(stored.gifts());
+      const live = new LiveBoards(sessionGifts(this, sessionId));
       this.openBoards.set(sessionId, live);
       return live;
     }
+    const stored = new StoredBoards(this, sessionId);
     this.endedBoards.set(sessionId, stored);
     return stored;
   }

@@ -1,6 +1,6 @@
 import type { ActiveAllocation, Allocation, AllocationPart, LedgerGift } from '../../../common/ledger-records.ts';
 import { refuseState } from './checks.ts';
-import { readGifts } from './ledger-gift.ts';
+import { readGift } from './ledger-gift.ts';
 import { type NormalizedGift, normalizeGift } from './normalised-gift.ts';
 import { allocate, checkParts, pointsOf } from './rules.ts';
 import { LedgerSessions } from './sessions.ts';
@@ -70,17 +70,11 @@ export class LedgerBooking extends LedgerSessions {
   }
 
   gift(giftRef: number): LedgerGift {
-    const [gift] = readGifts(this, 'g.id = ?', giftRef);
-    return gift ?? refuseState('Không tìm thấy bản ghi quà.');
+    return readGift(this, giftRef) ?? refuseState('Không tìm thấy bản ghi quà.');
   }
 
   activeAllocation(giftRef: number): ActiveAllocation | null {
-    const allocation = this.one<Omit<ActiveAllocation, 'parts'>>(
-      `SELECT id, rule, actor, reason, created_at AS createdAt FROM allocations
-       WHERE gift_ref = ? AND superseded_at IS NULL`,
-      giftRef,
-    );
-    return allocation ? { ...allocation, parts: this.parts(allocation.id) } : null;
+    return readGift(this, giftRef)?.allocation ?? null;
   }
 
   /** The parts of an allocation in the order in which they were written. */

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import type { DatabaseSync } from 'node:sqlite';
 import { GiftLedger } from './gift-ledger.ts';
 
@@ -34,6 +35,10 @@ try {
     ledger.received(session);
     ledger.viewerRanking(session);
   };
+  const holdUps = monitorEventLoopDelay({ resolution: 1 });
+  holdUps.enable();
+  await ledger.prepareBoards();
+  holdUps.disable();
   const firstMs = milliseconds(readBoards);
   const afterGift = median(() => book(1), readBoards);
   const afterCorrection = median((turn) => ledger.assignGift(turn, ['dancer-1'], { actor, reason: actor }), readBoards);
@@ -41,6 +46,7 @@ try {
   console.log(`  after a new gift: ${afterGift.toFixed(2)} ms (aim: under 5 ms)`);
   console.log(`  after a correction: ${afterCorrection.toFixed(0)} ms`);
   console.log(`  first time after a restart: ${firstMs.toFixed(0)} ms`);
+  console.log(`reading those gifts into memory holds up other work for ${(holdUps.max / 1e6).toFixed(0)} ms at most`);
   ledger.close();
 } finally {
   rmSync(folder, { recursive: true });

@@ -21,15 +21,29 @@ const KEPT_TALLIES = 64;
  * keys and widgets. A tally is made when it is first asked for, and grows with every gift of its times from then on.
  */
 export class LiveBoards implements SessionBoards {
-  readonly #gifts: LedgerGift[];
+  readonly #gifts: LedgerGift[] = [];
+  readonly #stored: Iterator<LedgerGift[]>;
+  #isRead = false;
   readonly #tallies = new Map<string, { tally: Tally; times: readonly Period[] }>();
 
-  /** The session's gifts so far, in booking order. */
-  constructor(gifts: LedgerGift[]) {
-    this.#gifts = gifts;
+  /** `stored`: the session's gifts in booking order, up to the last one booked when they end. */
+  constructor(stored: Iterator<LedgerGift[]>) {
+    this.#stored = stored;
   }
 
+  /** Reads some more of the stored gifts; answers whether all are in memory. The first board needs all of them. */
+  read(): boolean {
+    if (this.#isRead) return true;
+    const next = this.#stored.next();
+    if (next.done) this.#isRead = true;
+    else this.#gifts.push(...next.value);
+    return this.#isRead;
+  }
+
+  /** Takes over a gift that was just booked. */
   add(gift: LedgerGift): void {
+    // Else the reading comes to it.
+    if (!this.#isRead) return;
     this.#gifts.push(gift);
     for (const { tally, times } of this.#tallies.values()) if (isWithin(times, gift.at)) tally.add(gift);
   }
@@ -44,6 +58,7 @@ export class LiveBoards implements SessionBoards {
   }
 
   gifts(): readonly LedgerGift[] {
+    while (!this.read());
     return this.#gifts;
   }
 
@@ -88,7 +103,7 @@ export class LiveBoards implements SessionBoards {
   }
 
   #count<Kind extends Tally>(tally: Kind, times: readonly Period[]): Kind {
-    for (const gift of this.#gifts) if (isWithin(times, gift.at)) tally.add(gift);
+    for (const gift of this.gifts()) if (isWithin(times, gift.at)) tally.add(gift);
     return tally;
   }
 }

@@ -1,5 +1,5 @@
 import type { LedgerGift, ViewerRankRow } from '../../../common/ledger-records.ts';
-import { readGifts } from './ledger-gift.ts';
+import { sessionGifts } from './ledger-gift.ts';
 import type { LedgerStore } from './ledger-store.ts';
 import type { GiftCount, GiftTotals, ReceivedTimelineEntry, SessionBoards, TimelineEntry } from './session-boards.ts';
 import { ALWAYS, type Period } from './sessions.ts';
@@ -29,7 +29,7 @@ export class StoredBoards implements SessionBoards {
   }
 
   gifts(): LedgerGift[] {
-    return readGifts(this.#store, 'g.session_id = ?', this.#sessionId);
+    return [...sessionGifts(this.#store, this.#sessionId)].flat();
   }
 
   shares(times: readonly Period[]): ReadonlyMap<string, number> {

@@ -102,6 +102,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
         if (roomId !== null) this.emit('changed', { roomId });
       }),
     );
+    this.ledger.prepareBoards().catch((error) => console.error('Dịch vụ live:', error));
     // A round whose time ran out while the app was closed ends now, at its deadline.
     for (const { id } of this.ledger.openSessions()) this.rounds.scheduleRoundEnd(id);
   }

@@ -1,5 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SessionSummaryRow } from '../../../common/live.ts';
+import { unhurried } from '../../../common/node/unhurried.ts';
+import type { ExportedGift } from '../ledger/boards.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
 import { sessionWorkbook } from '../workbook/session-workbook.ts';
 import type { LiveCore } from './live-core.ts';
@@ -49,15 +51,17 @@ export class Reports {
   }
 
   /** The report of one session as an XLSX file. */
-  sessionXlsx(sessionId: string): Promise<Buffer> {
+  async sessionXlsx(sessionId: string): Promise<Buffer> {
     const { ledger, timers } = this.#core;
     const session = ledger.session(sessionId);
+    const gifts: ExportedGift[] = [];
+    for await (const gift of unhurried(ledger.exportGifts(sessionId))) gifts.push(gift);
     const { roomName, roster } = this.#rooms.roomConfig(roomOfTeam(session.teamId));
     return sessionWorkbook({
       session,
       roomName,
       roster,
-      gifts: ledger.exportGifts(sessionId),
+      gifts,
       rounds: ledger.rounds(sessionId),
       board: ledger.scoreboard(sessionId),
       roundBoard: (roundId) => ledger.scoreboard(sessionId, { roundId }),

@@ -1,3 +1,4 @@
+import { unhurried } from '../../../common/node/unhurried.ts';
 import type { ExportedGift } from '../ledger/boards.ts';
 
 /** Gifts summed up one way or another. */
@@ -39,14 +40,14 @@ export interface SessionTally extends Sum {
 }
 
 /** Reads all gifts of a session once. */
-export function tallySession(gifts: readonly ExportedGift[]): SessionTally {
+export async function tallySession(gifts: readonly ExportedGift[]): Promise<SessionTally> {
   const session = { units: 0, records: 0, diamonds: 0, points: 0 };
   const pending = { records: 0, diamonds: 0 };
   const viewers = new Map<string, ViewerTally>();
   const types = new Map<string, GiftTally>();
   const dancers = new Map<string, DancerTally>();
 
-  for (const gift of gifts) {
+  for await (const gift of unhurried(gifts)) {
     const { userId, giftId, units, diamondsEach } = gift;
     const diamonds = units * diamondsEach;
     const viewer = entry(viewers, userId, () => ({

@@ -36,20 +36,22 @@ const gift = (id: number, userId: string, diamondsEach: number, ...dancerIds: st
 });
 
 /** The cells' values of each sheet by its tab name; moments as minutes since the session's start. */
-function values(data: Partial<SessionWorkbookData>) {
+async function values(data: Partial<SessionWorkbookData>) {
   const plain = (cell: Cell): unknown => {
     const value = typeof cell === 'object' && cell !== null && 'v' in cell ? cell.v : cell;
     return value instanceof Date ? `+${(value.getTime() - START) / MINUTE}` : value;
   };
-  const sheets = sessionSheets({ session, now: START + 60 * MINUTE, ...data });
-  return new Map(sheets.map(({ name, rows, filter }) => [name, { filter, rows: rows.map((row) => row.map(plain)) }]));
+  const sheets = await sessionSheets({ session, now: START + 60 * MINUTE, ...data });
+  return new Map(
+    sheets.map(({ name, rows, filter }) => [name, { filter, rows: [...rows].map((row) => row.map(plain)) }]),
+  );
 }
 
-test('the report reads one session in five ways', () => {
+test('the report reads one session in five ways', async () => {
   const row = (dancerId: string, giftPoints: number, adjustPoints = 0) => {
     return { dancerId, giftPoints, adjustPoints, total: giftPoints + adjustPoints };
   };
-  const sheets = values({
+  const sheets = await values({
     roster: [
       { id: 'd1', name: 'Linh' },
       { id: 'd2', name: 'Mai' },
@@ -116,8 +118,8 @@ test('the report reads one session in five ways', () => {
   ]);
 });
 
-test('a session without gifts and rounds still makes a report', () => {
-  const sheets = values({ roomName: 'Phòng 1' });
+test('a session without gifts and rounds still makes a report', async () => {
+  const sheets = await values({ roomName: 'Phòng 1' });
   assert.deepEqual(sheets.get('Các vòng')?.rows.at(-1), ['Phiên này chưa chạy vòng nào.']);
   const filters = [...sheets].map(([, { filter }]) => filter);
   assert.deepEqual(filters, [undefined, 'A4:I4', 'A4:H4', null, null, 'A1:K1']);

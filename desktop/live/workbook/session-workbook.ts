@@ -1,5 +1,6 @@
 import type { AllocationRule } from '../../../common/gift-music.ts';
 import type { ScoreboardRow } from '../../../common/ledger-records.ts';
+import { unhurried } from '../../../common/node/unhurried.ts';
 import type { ExportedGift } from '../ledger/boards.ts';
 import type { LedgerRound, LedgerSession } from '../ledger/sessions.ts';
 import { nothing, type SessionTally, tallySession } from './session-tally.ts';
@@ -53,13 +54,13 @@ export function hms(ms: number): string {
 }
 
 /** The report of one session as an XLSX file. */
-export function sessionWorkbook(data: SessionWorkbookData): Promise<Buffer> {
+export async function sessionWorkbook(data: SessionWorkbookData): Promise<Buffer> {
   const now = data.now ?? Date.now();
-  return workbook(sessionSheets({ ...data, now }), { when: new Date(now) });
+  return workbook(await sessionSheets({ ...data, now }), { when: new Date(now) });
 }
 
 /** The six sheets of the report: an overview, four ways to read the session, and every gift. */
-export function sessionSheets({
+export async function sessionSheets({
   session,
   roomName = '',
   roster = [],
@@ -69,8 +70,8 @@ export function sessionSheets({
   roundBoard = () => [],
   interactions = {},
   now = Date.now(),
-}: SessionWorkbookData): SheetSpec[] {
-  const tally = tallySession(gifts);
+}: SessionWorkbookData): Promise<SheetSpec[]> {
+  const tally = await tallySession(gifts);
   const names = new Map(roster.map(({ id, name }) => [id, name]));
   const nameOf = (dancerId: string) => names.get(dancerId) ?? dancerId;
   const until = session.endedAt ?? now;
@@ -78,7 +79,7 @@ export function sessionSheets({
     overviewSheet({ session, roomName, tally, rounds: rounds.length, interactions, now, until }),
     dancersSheet(tally, board, nameOf),
     viewersSheet(tally, nameOf),
-    roundsSheet(rounds, gifts, roundBoard, until, nameOf),
+    await roundsSheet(rounds, gifts, roundBoard, until, nameOf),
     giftTypesSheet(tally),
     giftsSheet(gifts, nameOf),
   ];
@@ -243,14 +244,15 @@ function viewersSheet(tally: SessionTally, nameOf: (dancerId: string) => string)
   });
 }
 
-function roundsSheet(
+async function roundsSheet(
   rounds: readonly LedgerRound[],
   gifts: readonly ExportedGift[],
   roundBoard: (roundId: number) => readonly ScoreboardRow[],
   until: number,
   nameOf: (dancerId: string) => string,
-): SheetSpec {
-  const rows = rounds.map(({ id, number, mode, config, startedAt, endedAt }): Cell[] => {
+): Promise<SheetSpec> {
+  const rows: Cell[][] = [];
+  for await (const { id, number, mode, config, startedAt, endedAt } of unhurried(rounds)) {
     const end = endedAt ?? (typeof config.endsAt === 'number' ? Math.min(config.endsAt, until) : until);
     const diamonds = gifts.reduce(
       (sum, { at, units, diamondsEach }) => (at >= startedAt && at <= end ? sum + units * diamondsEach : sum),
@@ -258,7 +260,7 @@ function roundsSheet(
     );
     const [first] = roundBoard(id);
     const leader = first && first.total > 0 ? first : null;
-    return [
+    rows.push([
       number,
       MODE.get(mode) ?? mode,
       moment(startedAt),
@@ -267,8 +269,8 @@ function roundsSheet(
       int(diamonds),
       leader ? nameOf(leader.dancerId) : '—',
       leader ? num(leader.total) : '',
-    ];
-  });
+    ]);
+  }
   const sheet = table({
     name: 'Các vòng',
     title: 'Các vòng và phần chơi',
@@ -334,9 +336,14 @@ function giftsSheet(gifts: readonly ExportedGift[], nameOf: (dancerId: string) =
     cols: columns.map(([, width]) => width),
     freeze: 1,
     filter: range(columns, 1, gifts.length + 1),
-    rows: [
-      columns.map(([header]) => styled('head', header)),
-      ...gifts.map(({ at, nickname, uniqueId, giftName, giftId, units, diamondsEach, pointsEach, allocation }) => [
+    rows: rows(),
+  };
+
+  /** Made while they are written: there may be 100,000. */
+  function* rows(): Generator<Cell[], void> {
+    yield columns.map(([header]) => styled('head', header));
+    for (const { at, nickname, uniqueId, giftName, giftId, units, diamondsEach, pointsEach, allocation } of gifts) {
+      yield [
         moment(at),
         nickname,
         handle(uniqueId),
@@ -348,9 +355,9 @@ function giftsSheet(gifts: readonly ExportedGift[], nameOf: (dancerId: string) =
         num(units * pointsEach),
         allocation?.parts.map(({ dancerId }) => nameOf(dancerId)).join(' + ') || 'chờ gán',
         allocation ? RULE[allocation.rule] : 'chờ gán',
-      ]),
-    ],
-  };
+      ];
+    }
+  }
 }
 
 type Column = [header: string, width: number];

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { crc32, inflateRawSync } from 'node:zlib';
-import { colName, type SheetSpec, serial, workbook } from './xlsx.ts';
+import { type Cell, colName, type SheetSpec, serial, workbook } from './xlsx.ts';
 import { zip } from './zip.ts';
 
 /** Reads an archive as every program does: from its end record to the directory to the entries. */
@@ -40,7 +40,7 @@ test('a ZIP archive holds its entries with their local time', async () => {
 
 test('cells keep numbers, dates and texts apart', async () => {
   const noon = new Date(2026, 0, 5, 12);
-  const cases: [SheetSpec['rows'][number][number], string][] = [
+  const cases: [Cell, string][] = [
     ['', ''],
     [{ v: '', s: 'text' }, ''],
     [{ v: null, s: 'totalLabel' }, '<c r="A1" s="11"/>'],

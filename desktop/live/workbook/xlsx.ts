@@ -7,7 +7,8 @@ export type Cell = CellValue | { v: CellValue; s?: StyleName };
 export interface SheetSpec {
   /** The tab's name; it is made valid and unique. */
   name: string;
-  rows: readonly (readonly Cell[])[];
+  /** Taken once, while the file is written. */
+  rows: Iterable<readonly Cell[]>;
   /** Column widths in characters, from column A. */
   cols?: readonly number[];
   /** Ranges such as A1:D1. */
@@ -76,10 +77,15 @@ function* sheetXml({ rows, cols = [], merges = [], freeze = 0, filter }: SheetSp
   yield '<sheetFormatPr defaultRowHeight="15"/>';
   if (widths.length > 0) yield `<cols>${widths.join('')}</cols>`;
   yield '<sheetData>';
-  for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
-    const some = rows.slice(from, from + ROWS_AT_ONCE);
-    yield some.map((row, index) => rowXml(row, from + index + 1)).join('');
+  let number = 0;
+  let text = '';
+  for (const row of rows) {
+    text += rowXml(row, ++number);
+    if (number % ROWS_AT_ONCE > 0) continue;
+    yield text;
+    text = '';
   }
+  yield text;
   yield '</sheetData>';
   if (filter) yield `<autoFilter ref="${filter}"/>`;
   if (merges.length > 0) {
