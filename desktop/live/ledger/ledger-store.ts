@@ -13,7 +13,7 @@ export type LedgerEvents = {
 
 /** The database of the ledger: statements, transactions and the audit trail. */
 export class LedgerStore extends EventEmitter<LedgerEvents> {
-  /** The open connection; the daily backup copies the ledger through it. */
+  /** The open connection, for what the ledger doesn't offer itself. */
   readonly db: DatabaseSync;
   readonly #statements = new Map<string, StatementSync>();
   #effects: (() => void)[] = [];

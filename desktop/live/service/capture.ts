@@ -4,9 +4,9 @@ import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
 import { createRecorder, type Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
 import type { GiftSourceStatus, LiveSource } from '../sources/live-source.ts';
+import { recordingName } from '../sources/recording-summary.ts';
 import { giftRules } from './gift-bindings.ts';
 import type { LiveCore } from './live-core.ts';
-import { localStamp } from './local-stamp.ts';
 import type { RoomConfigs } from './room-configs.ts';
 import { testTeam, validRoom } from './room-sessions.ts';
 import type { Rounds } from './rounds.ts';
@@ -87,8 +87,8 @@ export class Capture {
 
     const { eventsFolder, createSource } = this.#options;
     const source = createSource(account, apiKey);
-    const stamp = localStamp(this.#core.timers.now());
-    const recorder = createRecorder(join(eventsFolder, `${roomId}-${account}-${stamp}.jsonl`));
+    const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
+    const recorder = createRecorder(join(eventsFolder, recording));
     const detach = attachCapture({
       source,
       ledger: this.#core.ledger,

@@ -2,7 +2,7 @@ import { readFileSync, renameSync } from 'node:fs';
 import { pause } from '../../../common/node/pause.ts';
 import { replaceFileSync } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import { localStamp } from './local-stamp.ts';
+import { localStamp } from '../local-stamp.ts';
 
 /** What the file holds of one room: its settings, and beside them the state of its games. Replaced, never changed. */
 export type StoredRoom = Readonly<Record<string, unknown>>;

@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
-import { setImmediate as otherWork } from 'node:timers/promises';
+import { unhurried } from '../../../common/node/unhurried.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import { localStamp } from '../local-stamp.ts';
 import { streamRecords } from './gift-replay.ts';
 import { GIFT_MESSAGE } from './live-source.ts';
 import { timeline } from './recording-timeline.ts';
@@ -26,9 +27,6 @@ export interface RecordingSummary {
   types: Record<string, number>;
 }
 
-/** How long the reading of a recording may hold up the rest of the process. */
-const SLICE_MS = 8;
-
 /** Sums up a recording, damaged lines left out. A long one takes seconds, and other work goes on meanwhile. */
 export async function summarizeRecording(file: string): Promise<RecordingSummary> {
   const name = basename(file);
@@ -40,8 +38,8 @@ export async function summarizeRecording(file: string): Promise<RecordingSummary
   let events = 0;
   let likes = 0;
 
-  let sliceEnd = performance.now() + SLICE_MS;
-  for (const { receivedAt, type, payload, origin } of timeline(streamRecords(file, { skipDamaged: true }))) {
+  const items = unhurried(timeline(streamRecords(file, { skipDamaged: true })));
+  for await (const { receivedAt, type, payload, origin } of items) {
     events++;
     types[type] = (types[type] ?? 0) + 1;
     startedAt ??= receivedAt ?? null;
@@ -49,11 +47,6 @@ export async function summarizeRecording(file: string): Promise<RecordingSummary
     const viewer = viewerOf(payload);
     if (viewer) viewers.add(viewer);
     if (type === 'WebcastLikeMessage') likes = addLikes(likes, payload);
-
-    if (performance.now() > sliceEnd) {
-      await otherWork();
-      sliceEnd = performance.now() + SLICE_MS;
-    }
   }
 
   return {
@@ -73,11 +66,7 @@ export async function summarizeRecording(file: string): Promise<RecordingSummary
 
 /** The file name of a recording that starts at a moment (milliseconds since the epoch), with its room when known. */
 export function recordingName({ roomId, account, at }: { roomId?: string; account: string; at: number }): string {
-  const start = new Date(at);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const date = `${start.getFullYear()}${two(start.getMonth() + 1)}${two(start.getDate())}`;
-  const time = two(start.getHours()) + two(start.getMinutes()) + two(start.getSeconds());
-  return `${roomId === undefined ? '' : `${roomId}-`}${account}-${date}-${time}.jsonl`;
+  return `${roomId === undefined ? '' : `${roomId}-`}${account}-${localStamp(at)}.jsonl`;
 }
 
 /** A room id may hold hyphens, an account can't. */

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { BackupStatus } from '../../../common/bridge.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import { localStamp } from '../../live/service/local-stamp.ts';
+import { localStamp } from '../../live/local-stamp.ts';
 import { type Mirrored, removeFolder, replaceFolder } from './copies.ts';
 import { copyKeptFiles, mirrorPictures } from './kept-files.ts';
 
