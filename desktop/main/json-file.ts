@@ -1,10 +1,8 @@
 import { lstat, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { replaceFile } from '../../common/node/replace-file.ts';
+import { unhurried } from '../../common/node/unhurried.ts';
 
-/** How long the writer keeps the process to itself: keys and gifts must not wait for a library full of pictures. */
-const SLICE_MS = 8;
 const LARGE_TEXT = 16_384;
 
 export function isMissing(error: unknown): boolean {
@@ -47,24 +45,18 @@ export async function writeJsonFile(
     parts.push(Buffer.from(text));
     text = '';
   };
-  let sliceStart = performance.now();
-  for (const piece of jsonPieces(value, 3)) {
+  for await (const piece of unhurried(jsonPieces(value, 3))) {
     if (typeof piece === 'string') {
       text += piece;
     } else {
       endText();
       parts.push(piece);
     }
-    if (performance.now() - sliceStart < SLICE_MS) continue;
-    endText();
-    await letOthersRun();
-    sliceStart = performance.now();
   }
   endText();
-  const bytes = Buffer.concat(parts);
-  if (bytes.length > maxBytes) throw new Error(tooLarge);
+  if (parts.reduce((size, part) => size + part.length, 0) > maxBytes) throw new Error(tooLarge);
   await mkdir(dirname(path), { recursive: true });
-  await replaceFile(path, bytes, 0o600);
+  await replaceFile(path, parts, 0o600);
 }
 
 /** The text of `JSON.stringify(value, null, 2)`, cut at the members of the upper levels. */

@@ -7,6 +7,7 @@ import { Chain } from '../chain.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
+import { LibraryAnswers } from './library-answers.ts';
 import { ServerClient } from './server-client.ts';
 
 /** What opens a protected room on this PC until it is locked or the app quits. */
@@ -34,8 +35,7 @@ export class SyncState {
   lastAttempt = 0;
   /** Why the last one failed. */
   error: string | null = null;
-  /** The server's last answer: an equal one isn't read again. */
-  answer: { bytes: Buffer; state: LibrarySnapshot } | null = null;
+  readonly answers = new LibraryAnswers();
   /** What the main window was last told. */
   shown: StateSnapshot | null = null;
   /** Lets only the newest push through. */

@@ -1,7 +1,7 @@
 import { HttpError } from '../../../common/http-error.ts';
 import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import type { Bytes } from '../library/verified-files.ts';
+import { type Bytes, partsOf } from '../bytes.ts';
 
 export interface RequestOptions {
   /** Default: 15 s. */
@@ -22,6 +22,8 @@ export interface ServerClientOptions {
   roomTokens?: () => Record<string, string>;
   fetch?: typeof globalThis.fetch;
 }
+
+export type ByteStream = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 
 const ROUTES = [
   /^\/api\/state$/,
@@ -59,19 +61,28 @@ export class ServerClient {
 
   async requestBytes(route: string, options?: RequestOptions): Promise<Bytes> {
     const response = await this.#send('GET', route, undefined, options);
-    return new Uint8Array(await response.arrayBuffer());
+    const size = Number(response.headers.get('Content-Length'));
+    if (!response.body || !size) return new Uint8Array(await response.arrayBuffer());
+    // Each part is put in its place at once: to join those of a long track holds up the process.
+    const bytes = new Uint8Array(size);
+    let filled = 0;
+    for await (const part of response.body) {
+      bytes.set(part, filled);
+      filled += part.length;
+    }
+    return bytes;
   }
 
   /**
    * Answers the body as it arrives. `timeoutMs` tells a server that is away; one that has begun to answer gets a minute,
    * as a large library needs on a slow network.
    */
-  async requestStream(route: string, { timeoutMs }: { timeoutMs: number }): Promise<AsyncIterable<Uint8Array>> {
+  async requestStream(route: string, { timeoutMs }: { timeoutMs: number }): Promise<ByteStream> {
     const silence = new AbortController();
     const timer = setTimeout(() => silence.abort(new DOMException('The server is silent.', 'TimeoutError')), timeoutMs);
     const signal = AbortSignal.any([silence.signal, AbortSignal.timeout(60_000)]);
     try {
-      return (await this.#send('GET', route, undefined, { signal })).body ?? ReadableStream.from([]);
+      return (await this.#send('GET', route, undefined, { signal })).body ?? [];
     } finally {
       clearTimeout(timer);
     }
@@ -85,22 +96,48 @@ export class ServerClient {
   ): Promise<Response> {
     if (!ROUTES.some((shape) => shape.test(route))) throw new Error('Yêu cầu không hợp lệ.');
     if (!this.#token) throw new Error('Chưa có khóa máy chủ. Thư viện trên PC vẫn sử dụng được.');
-    const isBytes = body instanceof Uint8Array;
+    const content = writeBody(body);
     const response = await this.#fetch(this.#serverUrl + route, {
+      ...content,
       method,
       redirect: 'error',
       signal,
       headers: {
         Authorization: `Bearer ${this.#token}`,
         'X-Room-Tokens': JSON.stringify(this.#roomTokens()),
-        ...(body !== undefined && !isBytes && { 'Content-Type': 'application/json' }),
+        ...content.headers,
         ...headers,
       },
-      ...(body !== undefined && { body: isBytes ? new Uint8Array(body) : JSON.stringify(body) }),
+    }).catch((cause: unknown) => {
+      throw new Error('Mất kết nối.', { cause });
     });
     if (!response.ok) throw new HttpError(response.status, await refusalMessage(response, route));
     return response;
   }
+}
+
+interface Content {
+  body?: string | ReadableStream;
+  headers?: Record<string, string>;
+  /** What `fetch` asks for with a stream. */
+  duplex?: 'half';
+}
+
+function writeBody(body: unknown): Content {
+  if (body === undefined) return {};
+  if (!(body instanceof Uint8Array)) {
+    return { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } };
+  }
+  // Bytes given as one would be copied, twice.
+  const parts = partsOf(body);
+  const stream = new ReadableStream({
+    pull(controller) {
+      const { value } = parts.next();
+      if (value) controller.enqueue(value);
+      else controller.close();
+    },
+  });
+  return { body: stream, duplex: 'half', headers: { 'Content-Length': String(body.length) } };
 }
 
 async function refusalMessage(response: Response, route: string): Promise<string> {

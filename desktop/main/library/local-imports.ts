@@ -1,6 +1,7 @@
 import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
 import type { Asset, AssetCategory } from '../../../common/library.ts';
+import type { Bytes } from '../bytes.ts';
 import { Chain } from '../chain.ts';
 import { readJsonFile, writeJsonFile } from '../json-file.ts';
 import { copyAudio } from './copy-audio.ts';
@@ -14,7 +15,7 @@ import {
   type OverlayRoom,
   readImportIndex,
 } from './import-index.ts';
-import { type Bytes, VerifiedFiles } from './verified-files.ts';
+import { VerifiedFiles } from './verified-files.ts';
 
 const MAX_BYTES = 32 * 1024 * 1024;
 

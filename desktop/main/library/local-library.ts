@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { HttpError } from '../../../common/http-error.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import type { Bytes } from '../bytes.ts';
 import { Chain } from '../chain.ts';
 import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
 import { clashInCase, validId } from './ids.ts';
@@ -20,7 +21,6 @@ import {
   withAccess,
 } from './library-record.ts';
 import { StoredAudio } from './stored-audio.ts';
-import type { Bytes } from './verified-files.ts';
 
 /** A company with dozens of rooms full of pictures needs some 50 MiB. */
 const STATE_LIMIT = { maxBytes: 256 * 1024 * 1024, tooLarge: 'Cấu hình thư viện quá lớn.' };

@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import type { Asset } from '../../../common/library.ts';
+import { type Bytes, sha256Of } from '../bytes.ts';
 import { clashInCase } from './ids.ts';
 import type { AssetRecord, DescribedAsset } from './library-record.ts';
-import { type Bytes, sha256Of, VerifiedFiles } from './verified-files.ts';
+import { VerifiedFiles } from './verified-files.ts';
 
 export interface StoredAudioOptions {
   rootDir: string;

@@ -3,13 +3,12 @@ import { mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { promisify } from 'node:util';
 import { replaceFile } from '../../../common/node/replace-file.ts';
+import { type Bytes, sha256Of } from '../bytes.ts';
 import { Chain } from '../chain.ts';
 import { isMissing } from '../json-file.ts';
 
 /** Takes a third of the time of the one in fs/promises, which counts for hundreds of files. */
 const look = promisify(lstat);
-
-export type Bytes = Uint8Array<ArrayBuffer>;
 
 /** One poll and one change of a room ask for the same files several times. */
 const FRESH_MS = 1000;
@@ -21,10 +20,6 @@ interface Verified {
   sha256: string;
   /** When the stamp was last looked at. */
   seenAt: number;
-}
-
-export async function sha256Of(bytes: Bytes): Promise<string> {
-  return Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex');
 }
 
 /**

@@ -4,10 +4,10 @@ import { MIME } from '../../../common/audio-header.ts';
 import type { ImportResult } from '../../../common/bridge.ts';
 import { tr } from '../../../common/i18n.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
+import type { Bytes } from '../bytes.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validCategory, validId } from '../library/ids.ts';
-import type { Bytes } from '../library/verified-files.ts';
 import type { LibrarySync } from './library-sync.ts';
 import {
   assertAssetVisible,

@@ -108,17 +108,20 @@ try {
     prepare = async (_run: number) => {},
   ): Promise<void> {
     const busy: number[] = [];
-    const delay = monitorEventLoopDelay({ resolution: 1 });
+    let longest = 0;
     for (let run = 0; run < 9; run++) {
       await prepare(run);
+      // One for each run: it would count the time in which it is disabled.
+      const delay = monitorEventLoopDelay({ resolution: 1 });
       delay.enable();
       const before = performance.eventLoopUtilization();
       await work();
       busy.push(performance.eventLoopUtilization(before).active);
       delay.disable();
+      longest = Math.max(longest, delay.max / 1e6);
     }
     const median = busy.sort((a, b) => a - b)[4]?.toFixed(0);
-    console.log(`${what}: ${median} ms busy, ${(delay.max / 1e6).toFixed(0)} ms at a stretch (aim: ${aim})`);
+    console.log(`${what}: ${median} ms busy, ${longest.toFixed(0)} ms at a stretch (aim: ${aim})`);
   }
 
   await sync.state();
@@ -144,7 +147,7 @@ try {
   const [stage, ...others] = rooms;
   const changed = { ...stage, version: 2 } as PublicRoom;
   const prepare = (run: number) => serve({ ...library, rooms: [{ ...changed, version: run + 2 }, ...others] });
-  await measure("another PC's change arrives", 'under 200 ms at a stretch', () => sync.syncRoom(context), prepare);
+  await measure("another PC's change arrives", 'under 50 ms at a stretch', () => sync.syncRoom(context), prepare);
 } finally {
   await server.terminate();
   await rm(folder, { recursive: true });

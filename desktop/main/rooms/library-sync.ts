@@ -1,12 +1,11 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import type { LibrarySnapshot } from '../../../common/library.ts';
-import { isRecord } from '../../../common/record-checks.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
-import { latestRoomAccess, validateState, withAccess } from '../library/library-record.ts';
+import { latestRoomAccess, withAccess } from '../library/library-record.ts';
 import { findIn, type MergedLibrary, maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
 
 const POLL_TIMEOUT_MS = 3500;
@@ -154,7 +153,9 @@ export class LibrarySync {
   async #sync(context: ConnectionContext, roomId: string): Promise<LibrarySnapshot> {
     await this.#openRooms.resume(context);
     const shown = new Map(context.roomSessions);
-    const answer = await this.#fetchState(context);
+    const answer = await context.sync.answers.read(
+      await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS }),
+    );
     const rooms = [];
     for (const room of answer.rooms) {
       const reported = latestRoomAccess(room.access) ?? { protected: false, version: 1 };
@@ -176,38 +177,4 @@ export class LibrarySync {
     context.roomId ||= room.id;
     return state;
   }
-
-  /** Most polls answer the very same bytes; then, and for every room that is the same, the known records stay. */
-  async #fetchState({ server, sync }: ConnectionContext): Promise<LibrarySnapshot> {
-    const known = sync.answer;
-    const bytes = await readChanged(
-      await server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS }),
-      known?.bytes,
-    );
-    if (known && bytes === known.bytes) return known.state;
-    const state: unknown = JSON.parse(bytes.toString());
-    if (known && isRecord(state) && Array.isArray(state.rooms)) {
-      const earlier = new Map<unknown, unknown>(known.state.rooms.map((room) => [room.id, room]));
-      state.rooms = state.rooms.map((room: unknown) => {
-        const same = isRecord(room) ? earlier.get(room.id) : undefined;
-        return isDeepStrictEqual(same, room) ? same : room;
-      });
-    }
-    validateState(state);
-    sync.answer = { bytes, state };
-    return state;
-  }
-}
-
-/** The bytes of a stream; the very buffer `known` when they are the same. */
-async function readChanged(stream: AsyncIterable<Uint8Array>, known: Buffer = Buffer.alloc(0)): Promise<Buffer> {
-  const changed: Uint8Array[] = [];
-  let same = 0;
-  for await (const chunk of stream) {
-    const isSame = changed.length === 0 && known.subarray(same, same + chunk.length).equals(chunk);
-    if (isSame) same += chunk.length;
-    else changed.push(chunk);
-  }
-  if (changed.length === 0 && same === known.length) return known;
-  return Buffer.concat([known.subarray(0, same), ...changed]);
 }

@@ -1,0 +1,106 @@
+import type { LibrarySnapshot } from '../../../common/library.ts';
+import { unhurried } from '../../../common/node/unhurried.ts';
+import { validateState } from '../library/library-record.ts';
+import type { ByteStream } from './server-client.ts';
+
+/** Part of an answer, and what it says. */
+interface Part {
+  text: Buffer;
+  value: unknown;
+}
+
+/**
+ * The library as the server tells it again and again. Most answers are the very bytes of the last one, most others differ
+ * in one room: only that is read, and whatever stays the same stays the same record.
+ */
+export class LibraryAnswers {
+  #text: Buffer = Buffer.alloc(0);
+  #parts: readonly Part[] = [];
+  #state: LibrarySnapshot | null = null;
+
+  async read(answer: ByteStream): Promise<LibrarySnapshot> {
+    const text = await readChanged(answer, this.#text);
+    if (this.#state && text === this.#text) return this.#state;
+
+    const parts: Part[] = [];
+    const read = (part: Buffer): unknown => {
+      const same = this.#parts.find((earlier) => earlier.text.equals(part));
+      const value: unknown = same ? same.value : JSON.parse(part.toString());
+      parts.push({ text: part, value });
+      return value;
+    };
+    const members: [string, unknown][] = [];
+    for (const member of partsOf(text)) {
+      const nameEnd = endOfString(member, member.indexOf('"')) + 1;
+      const name = String(JSON.parse(member.toString('utf8', 0, nameEnd)));
+      const value = member.subarray(member.indexOf(':', nameEnd) + 1);
+      if (name !== 'rooms') {
+        members.push([name, read(value)]);
+        continue;
+      }
+      const rooms: unknown[] = [];
+      for await (const room of unhurried(partsOf(value))) rooms.push(read(room));
+      members.push([name, rooms]);
+    }
+    const state: unknown = Object.fromEntries(members);
+    validateState(state);
+    this.#text = text;
+    this.#parts = parts;
+    this.#state = state;
+    return state;
+  }
+}
+
+/** The bytes of a stream; the very buffer `known` when they are the same. */
+async function readChanged(stream: ByteStream, known: Buffer): Promise<Buffer> {
+  const changed: Uint8Array[] = [];
+  let same = 0;
+  for await (const chunk of stream) {
+    const isSame = changed.length === 0 && known.subarray(same, same + chunk.length).equals(chunk);
+    if (isSame) same += chunk.length;
+    else changed.push(chunk);
+  }
+  if (changed.length === 0 && same === known.length) return known;
+  return Buffer.concat([known.subarray(0, same), ...changed]);
+}
+
+const QUOTE = 0x22;
+const BACKSLASH = 0x5c;
+
+/** The texts of a JSON object's or list's members. Large strings, such as pictures, are skipped and not looked at. */
+function* partsOf(json: Buffer): Generator<Buffer, void> {
+  let depth = 0;
+  let start = 0;
+  for (let at = 0; at < json.length; at++) {
+    switch (json[at]) {
+      case QUOTE:
+        at = endOfString(json, at);
+        break;
+      case 0x7b: // {
+      case 0x5b: // [
+        if (++depth === 1) start = at + 1;
+        break;
+      case 0x2c: // ,
+        if (depth !== 1) break;
+        yield json.subarray(start, at);
+        start = at + 1;
+        break;
+      case 0x7d: // }
+      case 0x5d: // ]
+        if (--depth > 0) break;
+        if (at > start) yield json.subarray(start, at);
+        return;
+    }
+  }
+  throw new Error('Cấu hình thư viện không hợp lệ.');
+}
+
+/** The place of the closing quote; the end of the text when there is none. */
+function endOfString(json: Buffer, start: number): number {
+  for (let end = json.indexOf(QUOTE, start + 1); end > 0; end = json.indexOf(QUOTE, end + 1)) {
+    let text = end;
+    while (json[text - 1] === BACKSLASH) text--;
+    if ((end - text) % 2 === 0) return end;
+  }
+  return json.length;
+}
