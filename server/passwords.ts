@@ -53,12 +53,11 @@ async function makeVerifier(secret: string): Promise<Verifier> {
 }
 
 export function isVerifier(value: unknown): value is Verifier {
-  return (
-    isRecord(value) &&
-    Object.keys(value).length === 2 &&
-    /^[0-9a-f]{32}$/.test(String(value.salt)) &&
-    /^[0-9a-f]{64}$/.test(String(value.hash))
-  );
+  return isRecord(value) && Object.keys(value).length === 2 && isHex(value.salt, 16) && isHex(value.hash, KEY_BYTES);
+}
+
+function isHex(value: unknown, bytes: number): boolean {
+  return typeof value === 'string' && value.length === 2 * bytes && /^[0-9a-f]*$/.test(value);
 }
 
 export async function verifySecret(secret: string, { salt, hash }: { salt: unknown; hash: unknown }): Promise<boolean> {

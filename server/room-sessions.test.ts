@@ -86,6 +86,7 @@ test('the header of session tokens is read whole or refused', () => {
     '[]',
     '{"room":1}',
     `{"room":"${token}x"}`,
+    `{"room":["${token}"]}`,
     `{"${'r'.repeat(81)}":"${token}"}`,
     many(101),
   ];

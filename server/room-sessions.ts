@@ -123,10 +123,13 @@ export class RoomSessions {
 export function parseRoomTokens(header: string | string[] | undefined): RoomTokens {
   if (header === undefined) return new Map();
   const entries = readEntries(header);
-  const isTokens =
-    entries.length <= 100 && entries.every(([id, token]) => isId(id) && /^[A-Za-z0-9_-]{43}$/.test(String(token)));
-  if (!isTokens) fail(400, BAD_HEADER);
-  return new Map(entries.map(([id, token]) => [id, String(token)]));
+  if (entries.length > 100 || !entries.every(isRoomToken)) fail(400, BAD_HEADER);
+  return new Map(entries);
+}
+
+function isRoomToken(entry: [id: string, token: unknown]): entry is [id: string, token: string] {
+  const [id, token] = entry;
+  return isId(id) && typeof token === 'string' && /^[A-Za-z0-9_-]{43}$/.test(token);
 }
 
 const BAD_HEADER = 'Invalid X-Room-Tokens header.';
