@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../common/record-checks.ts';
@@ -38,15 +38,16 @@ function isOwnerKey(value: unknown): value is string {
 
 /** Of several starts at once one makes the file and the others read it. Only its owner may read it. */
 async function readOrCreate(path: string, makeText: () => string): Promise<unknown> {
-  try {
-    await writeFile(path, makeText(), { flag: 'wx', mode: 0o600 });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-  }
-  for (let triesLeft = 20; ; triesLeft -= 1) {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      await writeFile(path, makeText(), { flag: 'wx', mode: 0o600, flush: true });
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
     const text = await readFile(path, 'utf8');
-    // Empty: the start that has just made it is still writing.
-    if (text || triesLeft === 0) return JSON.parse(text);
+    if (text) return JSON.parse(text);
+    // Another start is still writing it. One that takes so long was killed, or found the disk full.
     await wait(50);
+    if (tries === 20) await rm(path, { force: true });
   }
 }
