@@ -13,7 +13,10 @@ async function dataFolder(t: TestContext): Promise<string> {
   return join(folder, 'data');
 }
 
-/** Runs the launcher; once its banner stands, calls `whileRunning` and stops it with a signal. */
+/**
+ * Runs the launcher; once its banner stands, calls `whileRunning` and stops it with a signal, which comes twice, as when a
+ * whole group of processes gets it.
+ */
 async function launch(
   t: TestContext,
   dataDir: string,
@@ -28,8 +31,8 @@ async function launch(
   let output = '';
   child.stdout.on('data', (chunk) => {
     output += chunk;
-    if (!output.includes('Ctrl+C') || output.includes('Đang dừng')) return;
-    Promise.resolve(whileRunning(output)).finally(() => child.kill('SIGTERM'));
+    if (output.includes('Đang dừng')) child.kill('SIGTERM');
+    else if (output.includes('Ctrl+C')) Promise.resolve(whileRunning(output)).finally(() => child.kill('SIGTERM'));
   });
   const [code] = await once(child, 'close');
   return { code, output, errors: await errors };
@@ -53,6 +56,11 @@ test('the banner shows addresses and keys, the same at every start', async (t) =
 
   const again = keys.exec((await launch(t, dataDir)).output);
   assert.deepEqual(again?.slice(1), [token, owner]);
+
+  // As a start leaves it that was killed or found the disk full.
+  await writeFile(join(dataDir, 'owner-key.json'), '');
+  const [, , newOwner] = keys.exec((await launch(t, dataDir)).output) ?? [];
+  assert.ok(newOwner && newOwner !== owner);
 
   const other = await launch(t, dataDir, { KESTRUNE_TOKEN: TOKEN, HOST: '127.0.0.1' });
   assert.match(other.output, /Đang dùng khóa từ KESTRUNE_TOKEN; không thay đổi khóa đã lưu\./);

@@ -2,7 +2,7 @@ import type { RunningServer } from './start-server.ts';
 
 /**
  * Ends the process once the server has closed, when it is asked to stop: Ctrl+C, a container's stop, a closed console.
- * A second signal of the same kind ends it at once.
+ * A second Ctrl+C ends it at once.
  */
 export function stopOnSignal(server: RunningServer, announce: () => void = () => undefined): void {
   let stopping = false;
@@ -18,5 +18,8 @@ export function stopOnSignal(server: RunningServer, announce: () => void = () =>
       process.exit(1);
     }
   };
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stop);
+  process.once('SIGINT', stop);
+  // These two come twice when they are sent to a whole group: once more from the process that started this one.
+  process.on('SIGTERM', stop);
+  process.on('SIGHUP', stop);
 }
