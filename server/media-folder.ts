@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { type FileHandle, lstat, open, readdir, rm } from 'node:fs/promises';
+import { type FileHandle, lstat, open, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
@@ -24,12 +24,6 @@ export class MediaFolder {
 
   constructor(dir: string) {
     this.#dir = dir;
-  }
-
-  /** Clears away uploads that a crash has cut off. */
-  async removeLeftOver(): Promise<void> {
-    const uploads = (await readdir(this.#dir)).filter((name) => name.endsWith('.upload'));
-    await Promise.all(uploads.map((name) => rm(join(this.#dir, name), { force: true })));
   }
 
   /**

@@ -165,6 +165,7 @@ test('what was answered survives a killed server, and nothing half done comes ba
   t.after(() => rm(dataDir, { recursive: true }));
   const sounds = new Map<string, Buffer>();
   const rooms = new Map<string, PublicRoom>();
+  await writeFile(join(dataDir, 'state.json.0.tmp'), '{');
 
   for (let round = 0; round < 4; round += 1) {
     const { child, url } = await startProgram(t, dataDir);
@@ -185,9 +186,9 @@ test('what was answered survives a killed server, and nothing half done comes ba
       });
       assert.deepEqual(Buffer.from(await response.arrayBuffer()), bytes);
     }
-    const media = await readdir(join(dataDir, 'media'));
-    assert.ok(assets.every(({ id }) => media.includes(`${id}.wav`)));
-    assert.ok(!media.some((name) => name.endsWith('.upload')));
+    const files = await readdir(dataDir, { recursive: true });
+    assert.ok(assets.every(({ id }) => files.includes(join('media', `${id}.wav`))));
+    assert.ok(!files.some((name) => /\.(upload|tmp)$/.test(name)));
 
     const work = async () => {
       for (;;) {

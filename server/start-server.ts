@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { glob, mkdir, rm } from 'node:fs/promises';
 import type { Server } from 'node:http';
 import { join, resolve } from 'node:path';
 import { acquireDirectoryLock } from './directory-lock.ts';
@@ -65,15 +65,15 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const closeReports = () => ignoreFailure(() => reports?.close());
   const closeRelay = () => ignoreFailure(() => relay?.close());
   try {
+    // What a killed server was still writing.
+    for await (const name of glob(['*.json.*.tmp', 'media/*.upload'], { cwd: root })) await rm(join(root, name));
     const store = await StateStore.open(join(root, 'state.json'));
     reports = await createLiveStore(root);
     relay = await createWidgetRelay({
       dataDir: root,
       publicUrl: options.publicUrl ?? (process.env.TOLVRIN_PUBLIC_URL || undefined),
     });
-    const media = new MediaFolder(mediaDir);
-    await media.removeLeftOver();
-    const library = { store, media, sessions: new RoomSessions() };
+    const library = { store, media: new MediaFolder(mediaDir), sessions: new RoomSessions() };
     const listener = await listen(requestHandler({ library, relay, reports, token, ownerKey }), host, port);
 
     const stop = async () => {
