@@ -1,4 +1,7 @@
+import { stop } from 'esbuild';
 import { buildPages } from './build-pages.ts';
 
 await buildPages('server');
+// Its process would run for as long as the server does.
+await stop();
 await import('../server/launcher.ts');
