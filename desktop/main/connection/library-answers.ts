@@ -3,8 +3,8 @@ import { unhurried } from '../../../common/node/unhurried.ts';
 import { validateState } from '../library/library-record.ts';
 import type { ByteStream } from './server-client.ts';
 
-/** Part of an answer, and what it says. */
-interface Part {
+/** A member of the library, as a text and as what it says. */
+interface Member {
   text: Buffer;
   value: unknown;
 }
@@ -15,37 +15,37 @@ interface Part {
  */
 export class LibraryAnswers {
   #text: Buffer = Buffer.alloc(0);
-  #parts: readonly Part[] = [];
+  #members: readonly Member[] = [];
   #state: LibrarySnapshot | null = null;
 
   async read(answer: ByteStream): Promise<LibrarySnapshot> {
     const text = await readChanged(answer, this.#text);
     if (this.#state && text === this.#text) return this.#state;
 
-    const parts: Part[] = [];
-    const read = (part: Buffer): unknown => {
-      const same = this.#parts.find((earlier) => earlier.text.equals(part));
-      const value: unknown = same ? same.value : JSON.parse(part.toString());
-      parts.push({ text: part, value });
+    const members: Member[] = [];
+    const read = (member: Buffer): unknown => {
+      const same = this.#members.find((earlier) => earlier.text.equals(member));
+      const value: unknown = same ? same.value : JSON.parse(member.toString());
+      members.push({ text: member, value });
       return value;
     };
-    const members: [string, unknown][] = [];
-    for (const member of partsOf(text)) {
-      const nameEnd = endOfString(member, member.indexOf('"')) + 1;
-      const name = String(JSON.parse(member.toString('utf8', 0, nameEnd)));
-      const value = member.subarray(member.indexOf(':', nameEnd) + 1);
-      if (name !== 'rooms') {
-        members.push([name, read(value)]);
-        continue;
+    const fields: [name: string, value: unknown][] = [];
+    for (const field of membersOf(text)) {
+      const nameEnd = endOfString(field, field.indexOf(QUOTE)) + 1;
+      const name = String(JSON.parse(field.toString('utf8', 0, nameEnd)));
+      const value = field.subarray(field.indexOf(':', nameEnd) + 1);
+      if (name === 'rooms') {
+        const rooms: unknown[] = [];
+        for await (const room of unhurried(membersOf(value))) rooms.push(read(room));
+        fields.push([name, rooms]);
+      } else {
+        fields.push([name, read(value)]);
       }
-      const rooms: unknown[] = [];
-      for await (const room of unhurried(partsOf(value))) rooms.push(read(room));
-      members.push([name, rooms]);
     }
-    const state: unknown = Object.fromEntries(members);
+    const state: unknown = Object.fromEntries(fields);
     validateState(state);
     this.#text = text;
-    this.#parts = parts;
+    this.#members = members;
     this.#state = state;
     return state;
   }
@@ -68,7 +68,7 @@ const QUOTE = 0x22;
 const BACKSLASH = 0x5c;
 
 /** The texts of a JSON object's or list's members. Large strings, such as pictures, are skipped and not looked at. */
-function* partsOf(json: Buffer): Generator<Buffer, void> {
+function* membersOf(json: Buffer): Generator<Buffer, void> {
   let depth = 0;
   let start = 0;
   for (let at = 0; at < json.length; at++) {
