@@ -102,8 +102,9 @@ export class AudioLoading {
     if (!folder) {
       const title = tr('Nhập âm thanh vào PC');
       const paths = await window.pickFiles({ title, filters: audioFilters(), many: true });
+      if (paths.length === 0) return { assets: [], errors: [] };
       this.#connections.assertCurrent(context);
-      return paths.length > 0 ? this.importPaths(paths, category) : { assets: [], errors: [] };
+      return this.importPaths(paths, category);
     }
     const chosen = await window.pickFolder({ title: tr('Nhập thư mục âm thanh vào PC') });
     if (!chosen) return { assets: [], errors: [] };
