@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Preferences } from '../../common/bridge.ts';
+import { errorMessage } from '../../common/error-message.ts';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { hasOnly, isRecord, isWithin } from '../../common/record-checks.ts';
 import { Chain } from './chain.ts';
@@ -74,7 +75,7 @@ export class PreferenceStore {
       const stored = await readJsonFile(this.#path, limit);
       if (stored !== undefined) this.#current = validatePreferences(stored);
     } catch (error) {
-      console.warn('Dùng thiết lập mặc định:', error instanceof Error ? error.message : error);
+      console.warn('Dùng thiết lập mặc định:', errorMessage(error));
     }
   }
 
@@ -94,7 +95,7 @@ export class PreferenceStore {
         this.#current = previous;
         const undo = (name: string, step: Promise<void>) =>
           step.catch((failure: unknown) => {
-            console.error(`${name}:`, failure instanceof Error ? failure.message : failure);
+            console.error(`${name}:`, errorMessage(failure));
           });
         if (namesLogin) await undo('Khôi phục khởi động cùng Windows', setLoginItem(previous.launchAtLogin));
         await undo('Khôi phục thiết lập', this.#write(previous));

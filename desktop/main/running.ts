@@ -1,3 +1,4 @@
+import { errorMessage } from '../../common/error-message.ts';
 /** The app between its start and its end: what was started, and how to end it. */
 export class Running {
   readonly #closes: (() => Promise<void>)[] = [];
@@ -19,7 +20,7 @@ export class Running {
   closeAtEnd(name: string, close: () => Promise<void>): void {
     this.#closes.unshift(() =>
       close().catch((error: unknown) => {
-        console.error(`${name}:`, error instanceof Error ? error.message : error);
+        console.error(`${name}:`, errorMessage(error));
       }),
     );
   }

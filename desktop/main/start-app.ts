@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
+import { errorMessage } from '../../common/error-message.ts';
 import { errorText, setLocale, tr } from '../../common/i18n.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
 import { startServer } from '../../server/start-server.ts';
@@ -49,7 +50,7 @@ export async function startApp({ platform, profileDir, file }: AppOptions): Prom
   } catch (error) {
     if (running.isEnding) return;
     console.error(error);
-    await platform.errorBox(APP_NAME, errorText(error instanceof Error ? error.message : String(error)));
+    await platform.errorBox(APP_NAME, errorText(errorMessage(error)));
     if (!shell) process.exit(1);
     shell.quit();
   } finally {

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupStatus } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { localStamp } from '../../live/local-stamp.ts';
@@ -128,7 +129,7 @@ export class DailyBackup {
       this.#error = null;
       return result;
     } catch (error) {
-      this.#error = error instanceof Error ? error.message : String(error);
+      this.#error = errorMessage(error);
       throw error;
     }
   }

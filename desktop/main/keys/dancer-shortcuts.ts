@@ -1,6 +1,7 @@
 import { spawn as spawnProcess } from 'node:child_process';
 import type { Binding } from '../../../common/bridge.ts';
 import { normalizeDancerShortcut } from '../../../common/dancer-chord.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import { isPlainText, isRecord } from '../../../common/record-checks.ts';
 import { systemTimers, type Timers } from '../../live/timers.ts';
 import { Chain } from '../chain.ts';
@@ -130,7 +131,7 @@ export function createDancerShortcuts({
         } catch (error) {
           applied = '';
           report(error);
-          const message = error instanceof Error ? error.message : String(error);
+          const message = errorMessage(error);
           return [...errors, ...accepted.map((binding) => ({ ...binding, error: message }))];
         }
       });

@@ -1,5 +1,6 @@
 import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import type { Asset, AssetCategory } from '../../../common/library.ts';
 import type { Bytes } from '../bytes.ts';
 import { Chain } from '../chain.ts';
@@ -51,7 +52,7 @@ export class LocalImports {
         result.assets.push(imported.asset);
       } catch (error) {
         const name = typeof path === 'string' ? basename(path) : '(đường dẫn không hợp lệ)';
-        result.errors.push({ name, error: error instanceof Error ? error.message : String(error) });
+        result.errors.push({ name, error: errorMessage(error) });
       }
     }
     return result;
@@ -158,7 +159,7 @@ export class LocalImports {
       const stored = await readJsonFile(this.#indexPath, { maxBytes: MAX_BYTES, unusable });
       if (stored !== undefined) this.#index = readImportIndex(stored);
     } catch (error) {
-      throw new Error(`Không đọc được thư viện cục bộ: ${error instanceof Error ? error.message : error}`);
+      throw new Error(`Không đọc được thư viện cục bộ: ${errorMessage(error)}`);
     }
   }
 }

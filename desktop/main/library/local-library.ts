@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { errorMessage } from '../../../common/error-message.ts';
 import { HttpError } from '../../../common/http-error.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
@@ -247,7 +248,7 @@ export class LocalLibrary {
       try {
         this.#copy = readLibraryCopy(stored);
       } catch (error) {
-        console.warn('Bản lưu thư viện được tạo lại:', error instanceof Error ? error.message : error);
+        console.warn('Bản lưu thư viện được tạo lại:', errorMessage(error));
       }
       return;
     }

@@ -2,6 +2,7 @@ import { opendir } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join } from 'node:path';
 import { MIME } from '../../../common/audio-header.ts';
 import type { ImportResult } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import { tr } from '../../../common/i18n.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { Bytes } from '../bytes.ts';
@@ -141,7 +142,7 @@ export async function findAudioFiles(root: string): Promise<{ paths: string[]; e
         else if (entry.isFile() && MIME.has(extname(entry.name).toLowerCase())) paths.push(path);
       }
     } catch (error) {
-      report(error instanceof Error ? error.message : String(error));
+      report(errorMessage(error));
     }
   }
 

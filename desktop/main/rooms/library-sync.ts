@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import type { LibrarySnapshot } from '../../../common/library.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
@@ -64,7 +65,7 @@ export class LibrarySync {
       if (!isWanted() || isDeepStrictEqual(snapshot, context.sync.shown)) return;
       if (this.#push(snapshot)) context.sync.shown = snapshot;
     } catch (error) {
-      console.warn('Cập nhật thư viện:', error instanceof Error ? error.message : error);
+      console.warn('Cập nhật thư viện:', errorMessage(error));
     }
   }
 
@@ -87,7 +88,7 @@ export class LibrarySync {
         return state;
       } catch (error) {
         context.network = 'offline';
-        sync.error = error instanceof Error ? error.message : String(error);
+        sync.error = errorMessage(error);
         throw error;
       } finally {
         sync.inFlight--;
