@@ -6,9 +6,9 @@ import { isId, isPlainText } from '../../../common/record-checks.ts';
 import { normalizeRecoveryCode, verifySecret } from '../../../server/passwords.ts';
 import { Chain } from '../chain.ts';
 import { readJsonFile, UnusableFile } from '../json-file.ts';
+import { isAccessVersion } from '../library/library-record.ts';
 import {
   type Attempts,
-  isAccessVersion,
   isVaultState,
   isVerifier,
   MAX_FAILURES,

@@ -1,6 +1,7 @@
 import type { OfflineVerifier } from '../../../common/library.ts';
 import { hasOnly, isId, isRecord } from '../../../common/record-checks.ts';
 import { isVerifier as isSecretVerifier } from '../../../server/passwords.ts';
+import { isAccessVersion, isWholeNumber } from '../library/library-record.ts';
 
 export const MAX_ROOMS = 2000;
 export const MAX_USED_CODES = 1024;
@@ -26,10 +27,6 @@ export interface VaultRoom {
 export interface VaultState {
   formatVersion: 1;
   rooms: VaultRoom[];
-}
-
-export function isAccessVersion(value: unknown): value is number {
-  return Number.isSafeInteger(value) && Number(value) >= 1;
 }
 
 export function isVerifier(value: unknown): value is VaultRoom['verifier'] {
@@ -67,11 +64,5 @@ function isVaultRoom(value: unknown): value is VaultRoom {
 function isAttempts(value: unknown): value is Attempts {
   if (!isRecord(value) || !hasOnly(value, ['failures', 'blockedUntil'])) return false;
   const { failures, blockedUntil } = value;
-  return (
-    Number.isInteger(failures) &&
-    Number(failures) >= 0 &&
-    Number(failures) <= MAX_FAILURES &&
-    Number.isSafeInteger(blockedUntil) &&
-    Number(blockedUntil) >= 0
-  );
+  return isWholeNumber(failures, 0, MAX_FAILURES) && isWholeNumber(blockedUntil, 0, Number.MAX_SAFE_INTEGER);
 }

@@ -48,8 +48,11 @@ export function latestRoomAccess(...candidates: unknown[]): RoomAccess | null {
 }
 
 export function isRoomAccess(value: unknown): value is RoomAccess {
-  if (!isRecord(value) || typeof value.protected !== 'boolean') return false;
-  return Number.isSafeInteger(value.version) && Number(value.version) >= 1;
+  return isRecord(value) && typeof value.protected === 'boolean' && isAccessVersion(value.version);
+}
+
+export function isAccessVersion(value: unknown): value is number {
+  return isWholeNumber(value, 1, Number.MAX_SAFE_INTEGER);
 }
 
 /** The room with this epoch; the very same record when it has it already. */
