@@ -204,12 +204,12 @@ async function request<Answer>(key: string, method: string, path: string, body?:
   return answer;
 }
 
-/** Copies an element's text. Over plain HTTP browsers give no clipboard, only the old command on a selection. */
 async function copy(element: HTMLElement): Promise<void> {
-  if (navigator.clipboard) {
+  try {
     await navigator.clipboard.writeText(element.textContent ?? '');
-    return;
+  } catch {
+    // Over plain HTTP browsers give no clipboard, only the old command on a selection.
+    getSelection()?.selectAllChildren(element);
+    if (!document.execCommand('copy')) throw new Error('Chưa sao chép được. Hãy chọn mã và sao chép thủ công.');
   }
-  getSelection()?.selectAllChildren(element);
-  if (!document.execCommand('copy')) throw new Error('Chưa sao chép được. Hãy chọn mã và sao chép thủ công.');
 }
