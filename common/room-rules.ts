@@ -49,7 +49,7 @@ export const PLAYBACK_KEYS = ['playbackRate', 'trimStart', 'trimEnd', 'fadeInMs'
 /** The reserved category of the gifts dock, the only one that may have no slots. */
 export const GIFT_CATEGORY_ID = 'tolvrin-gifts-v1';
 
-export function defaultCategory(slots = 40): Category {
+function defaultCategory(slots = 40): Category {
   return { id: 'default', name: 'Mặc định', slots };
 }
 

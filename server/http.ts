@@ -10,7 +10,7 @@ export interface Call {
 }
 
 /** Largest JSON body that a request may bring, in bytes. */
-export const MAX_JSON = 2 * 1024 * 1024;
+const MAX_JSON = 2 * 1024 * 1024;
 
 /** Answers a value as JSON; nothing when the client has gone. */
 export function json(

@@ -1,8 +1,8 @@
-import { DEFAULT_DANCER_OPTIONS, roomAssetIds } from '../common/dancers.ts';
+import { roomAssetIds } from '../common/dancers.ts';
 import type { OfflineVerifier, PublicRoom, RoomAccess } from '../common/library.ts';
 import { hasOnly, isRecord } from '../common/record-checks.ts';
 import type { Room } from '../common/room.ts';
-import { DEFAULT_SETTINGS, defaultCategory } from '../common/room-rules.ts';
+import { makeRoom } from '../common/room-rules.ts';
 import { isVerifier, type RoomAuth } from './passwords.ts';
 import { perRecord } from './per-record.ts';
 
@@ -47,28 +47,13 @@ export function offlineVerifier(room: StoredRoom): OfflineVerifier | null {
   return salt === null || hash === null ? null : { salt, hash, version, recovery };
 }
 
-/** The room as it is sent to a client; an empty placeholder when it is protected and the client has not opened it. */
+/** The room as it is sent to a client; as good as new when it is protected and the client has not opened it. */
 export function publicRoom(room: StoredRoom, allowed = true): PublicRoom {
   const access = roomAccess(room);
   const locked = access.protected && !allowed;
   const { id, name, version } = room;
-  if (locked) {
-    return {
-      id,
-      name,
-      version,
-      access,
-      locked,
-      categories: [defaultCategory()],
-      pads: [],
-      playlist: [],
-      trackSettings: {},
-      dancers: [],
-      dancerOptions: { ...DEFAULT_DANCER_OPTIONS },
-      settings: { ...DEFAULT_SETTINGS },
-    };
-  }
-  const { appearance, categories, pads, playlist, trackSettings, dancers, dancerOptions, settings } = room;
+  const shown: Room = locked ? makeRoom(name) : room;
+  const { appearance, categories, pads, playlist, trackSettings, dancers, dancerOptions, settings } = shown;
   return {
     id,
     name,

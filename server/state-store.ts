@@ -67,7 +67,7 @@ function firstState(): ServerState {
   return { rooms: [makeRoom('Phòng live 01')], assets: [], revision: 1 };
 }
 
-export function atomicWrite(filename: string, state: ServerState): Promise<void> {
+function atomicWrite(filename: string, state: ServerState): Promise<void> {
   return replaceFile(filename, stateText(state), 0o600);
 }
 
