@@ -14,7 +14,10 @@ class KestruneOutputProcessor extends AudioWorkletProcessor {
   readonly #protector = new OutputProtector(sampleRate);
   #framesSinceMeter = 0;
 
-  process([input]: readonly (readonly Float32Array[])[], [output]: readonly (readonly Float32Array[])[]): boolean {
+  process(inputs: readonly (readonly Float32Array[])[], outputs: readonly (readonly Float32Array[])[]): boolean {
+    // Not taken apart in the parameters: that makes an iterator each, for every block.
+    const input = inputs[0];
+    const output = outputs[0];
     if (input && output?.[0]) {
       this.#protector.process(input, output);
       this.#framesSinceMeter += output[0].length;

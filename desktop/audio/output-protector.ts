@@ -101,7 +101,9 @@ export class OutputProtector {
   #store(input: readonly Float32Array[], i: number): number {
     let peak = 0;
     for (let c = 0; c < this.#channels; c++) {
-      let sample = input[c]?.[i] ?? 0;
+      // Not `?? 0`: a value that may be undefined is put on the heap, one for each sample.
+      const samples = input[c];
+      let sample = samples ? samples[i]! : 0;
       if (!Number.isFinite(sample)) {
         sample = 0;
         this.#invalidSamples++;
@@ -148,7 +150,8 @@ export class OutputProtector {
 
   #emit(output: readonly Float32Array[], i: number): void {
     for (let c = 0; c < output.length; c++) {
-      let sample = (this.#rings[c]?.[this.#slot] ?? 0) * this.#gain;
+      const ring = this.#rings[c];
+      let sample = ring ? ring[this.#slot]! * this.#gain : 0;
       const overshoot = Math.abs(sample) - CEILING;
       if (overshoot > 0) {
         if (overshoot > ROUNDING) this.#safetyClamps++;
