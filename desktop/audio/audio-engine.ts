@@ -343,27 +343,24 @@ export class AudioEngine extends EventTarget {
 
   /** Follows the microphone and the ducking that is under way. */
   #follow(): void {
-    if (this.#microphone.active) this.#ducking.hear(this.#microphone.measure(), this.#timeMs);
-    this.#refreshDucking();
     const now = performance.now();
+    if (this.#microphone.active) this.#ducking.hear(this.#microphone.measure(), now);
+    this.#refreshDucking({ moving: true });
     if (now - this.#lastStatusAt < STATUS_MS) return;
     this.#lastStatusAt = now;
-    this.#reportStatus();
+    this.#emit('status', this.status);
   }
 
-  get #timeMs(): number {
-    return (this.#graph?.context.currentTime ?? 0) * 1000;
-  }
-
-  #refreshDucking(): void {
-    const gains = this.#ducking.gains(this.#timeMs, {
+  #refreshDucking({ moving = false } = {}): void {
+    // Not the time of the context, which stands still for as long as a buffer lasts, and then leaps.
+    const gains = this.#ducking.gains(performance.now(), {
       musicPlaying: this.#music.playing,
       effectsSounding: this.#effects.sounding,
       musicVolume: this.#musicVolume,
       effectsVolume: this.#effectsVolume,
     });
     this.#musicDuck = gains.music;
-    this.#graph?.setDucking(gains);
+    this.#graph?.setDucking(gains, moving);
   }
 
   #reportStatus(): void {

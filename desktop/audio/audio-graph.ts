@@ -98,10 +98,10 @@ export class AudioGraph {
     this.#music.rampTo(music, SMOOTHING_SEC);
   }
 
-  /** To be told again and again while ducking moves. */
-  setDucking({ effects, music }: { effects: number; music: number }): void {
-    // The clock, and with it the ducking, moves on by a whole buffer at a time: a shorter ramp would make a staircase.
-    const seconds = Math.max(SMOOTHING_SEC, this.context.baseLatency);
+  /** `moving`: more of the same follows within a moment. */
+  setDucking({ effects, music }: { effects: number; music: number }, moving: boolean): void {
+    // A whole buffer is rendered at once: a shorter way would come to rest in each, and make a staircase.
+    const seconds = moving ? Math.max(SMOOTHING_SEC, this.context.baseLatency) : SMOOTHING_SEC;
     this.#effectsDuck.rampTo(effects, seconds);
     this.#musicDuck.rampTo(music, seconds);
   }
