@@ -41,6 +41,17 @@ test('a trimmed sound plays its own samples, and starts and ends without a step'
   assert.equal(Math.max(...treble), Math.fround(0.4));
 });
 
+test('an effect that is replaced before its first sample is never heard', async () => {
+  const samples = await browser.page.evaluate(async () => {
+    const files = { loud: page.tone(1, () => 0.4), silent: page.tone(1, () => 0) };
+    const studio = new page.VirtualStudio({ seconds: 0.2, files });
+    await studio.engine.playEffect('loud');
+    await studio.engine.playEffect('silent', { exclusive: true });
+    return studio.record();
+  });
+  assert.equal(samples.some(Boolean), false);
+});
+
 test('a fade-in goes on where a pause left it, and begins again after a seek', async () => {
   const samples = await browser.page.evaluate(async () => {
     const studio = new page.VirtualStudio({ seconds: 3.2, files: { steady: page.tone(5, () => 0.4) } });
@@ -287,9 +298,9 @@ test('music: ends, waits, repeats and gives way to newer music', async () => {
     false,
     true,
     'other paused 0.20 0.5',
-    'other playing 0.36 0.5',
+    'other playing 0.35 0.5',
     'other paused 0.50 0.5',
-    'song playing 0.16 0.4',
+    'song playing 0.15 0.4',
     'song stopped 0.00 0.4',
     'song playing 0.00 0.4',
     // Refused options leave the music alone; a refused file ends it.

@@ -118,11 +118,9 @@ export class EffectVoices {
     this.#generation++;
     this.#paused = true;
     for (const voice of this.#voices) {
-      const { sound } = voice;
-      voice.offset = positionOf(voice);
+      silence(voice);
       // What still loads must never start later by itself.
-      if (!sound || voice.offset >= sound.segment.duration) this.#drop(voice);
-      else silence(voice);
+      if (!voice.sound || voice.offset >= voice.sound.segment.duration) this.#voices.delete(voice);
     }
     this.#host.reportStatus();
   }
@@ -209,8 +207,9 @@ export class EffectVoices {
   }
 }
 
+/** It stays where it is, to go on from there. */
 function silence(voice: EffectVoice): void {
-  voice.sounding?.stop();
+  voice.offset += voice.sounding?.stop() ?? 0;
   voice.sounding = undefined;
 }
 

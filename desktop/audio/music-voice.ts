@@ -171,9 +171,12 @@ export class MusicVoice {
   }
 
   get #position(): number {
-    const position = this.#offset + (this.#sounding?.elapsedSec ?? 0);
-    if (this.#loop && this.#sounding) return position % this.#duration;
-    return Math.min(position, this.#duration);
+    return this.#sounding ? this.#positionAfter(this.#sounding.elapsedSec) : Math.min(this.#offset, this.#duration);
+  }
+
+  #positionAfter(elapsedSec: number): number {
+    const position = this.#offset + elapsedSec;
+    return this.#loop ? position % this.#duration : Math.min(position, this.#duration);
   }
 
   #start(sound: { buffer: AudioBuffer; segment: PlaybackSegment }): void {
@@ -200,11 +203,10 @@ export class MusicVoice {
   /** Silences the music and remembers where it was. */
   #halt(): void {
     if (!this.#sounding) return;
-    const position = this.#position;
-    this.#heard += this.#sounding.elapsedSec;
-    this.#offset = position;
-    this.#sounding.stop();
+    const elapsedSec = this.#sounding.stop();
     this.#sounding = undefined;
+    this.#heard += elapsedSec;
+    this.#offset = this.#positionAfter(elapsedSec);
   }
 
   /** Leaves nothing of the music but its options. */

@@ -1,31 +1,40 @@
-/** How far ahead of the rendering thread everything is timed: about two of its blocks. */
+/** How many frames the rendering thread works on at once. */
+const BLOCK_FRAMES = 128;
+/** How far ahead of the rendering thread everything is timed. */
 const LEAD_SEC = 0.006;
-/** How often the clock must read the same before it counts as standing still: longer than a block takes to render. */
-const STEADY_READS = 200;
+/** How often the clock must read the same before it counts as standing still: longer than a full house of sounds takes to render a block. */
+const STEADY_READS = 15_000;
+
+/** Where each clock was last seen to stand still. Until it moves on, nothing renders. */
+const restingAt = new WeakMap<BaseAudioContext, number>();
 
 /**
- * The moment for whatever is to happen now. What is scheduled for a time already rendered begins with a step, and the
- * rendering thread works in bursts: it runs ahead by up to a tenth of a second within a millisecond, then rests. So this
- * waits until the clock stands still. The moment falls on a whole frame, as a source that starts between two frames is
- * interpolated and loses treble.
+ * The moment for whatever is to happen now. The rendering thread works in bursts: it runs ahead by up to a fifth of a
+ * second within a few milliseconds, then rests. What is scheduled for a time already rendered begins with a step, and so
+ * does what changes a gain's way while a block reads it. So this waits until the clock stands still. The moment falls on
+ * a whole frame, as a source that starts between two frames is interpolated and loses treble.
  */
 export function nextMoment(context: BaseAudioContext): number {
+  const { sampleRate } = context;
   let time = context.currentTime;
-  for (let reads = 0; reads < STEADY_READS; reads++) {
+  for (let reads = 0; reads < STEADY_READS && time !== restingAt.get(context); reads++) {
     const now = context.currentTime;
     if (now !== time) reads = 0;
     time = now;
   }
-  return Math.ceil((time + LEAD_SEC) * context.sampleRate) / context.sampleRate;
+  restingAt.set(context, time);
+  // At low rates a block lasts longer than the lead.
+  const lead = Math.max(LEAD_SEC, (2 * BLOCK_FRAMES) / sampleRate);
+  return Math.ceil((time + lead) * sampleRate) / sampleRate;
 }
 
-/** Whether there is still time to schedule something for this moment. */
+/** Whether there is still time to schedule something for this moment: its block isn't being rendered yet. */
 export function isAhead(context: BaseAudioContext, moment: number): boolean {
-  return moment - context.currentTime > LEAD_SEC / 2;
+  return moment - context.currentTime >= BLOCK_FRAMES / context.sampleRate;
 }
 
 /** A corner of a gain's way, which is made of straight lines. */
-export interface Corner {
+interface Corner {
   /** Seconds of the context's clock. */
   time: number;
   value: number;
@@ -42,13 +51,6 @@ export class ScheduledGain {
   constructor(context: BaseAudioContext, value: number) {
     this.node = new GainNode(context, { gain: value });
     this.#corners = [{ time: 0, value }];
-  }
-
-  /** Lays down the whole way anew, for a gain that isn't heard yet. */
-  draw(corners: Corner[]): void {
-    this.node.gain.cancelScheduledValues(0);
-    for (const { value, time } of corners) this.node.gain.linearRampToValueAtTime(value, time);
-    this.#corners = corners;
   }
 
   /** Goes to `value` within `seconds`, from wherever it is. When it is on its way there already, it goes on. */

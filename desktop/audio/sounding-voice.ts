@@ -1,5 +1,5 @@
 import type { CheckedPlayback, PlaybackSegment } from './playback.ts';
-import { type Corner, isAhead, nextMoment, ScheduledGain } from './scheduled-gain.ts';
+import { isAhead, nextMoment, ScheduledGain } from './scheduled-gain.ts';
 
 /** Long enough to hide a step in the wave, too short to be heard as a fade. */
 const EDGE_SEC = 0.005;
@@ -26,99 +26,117 @@ export interface VoiceStart {
   loop?: LoopPoints | undefined;
 }
 
-/** One segment while it sounds: source → fade-in and volume → fade at the end → bus. It starts with its making. */
+/** One segment while it sounds: source → fade-in and volume → fade at the end → stop → bus. It starts with its making. */
 export class SoundingVoice {
-  readonly #context: BaseAudioContext;
   readonly #source: AudioBufferSourceNode;
-  readonly #gain: ScheduledGain;
+  readonly #gain: GainNode;
   /** A gain of its own, so that on a very short clip the end doesn't cut the fade-in short. */
-  readonly #endGain: ScheduledGain;
+  readonly #endGain: GainNode;
+  /** A gain that rests till then: one that moves may jump when it is told something else while a block reads it. */
+  readonly #stopGain: ScheduledGain;
   readonly #startedAt: number;
 
   /** `onEnded` hears only of a natural end, never of `stop`. */
   constructor(bus: AudioNode, start: VoiceStart, onEnded: () => void) {
-    const { buffer, segment, offset, loop } = start;
-    this.#context = bus.context;
-    this.#source = new AudioBufferSourceNode(bus.context, {
-      buffer: loop?.buffer ?? buffer,
-      playbackRate: start.options.playbackRate,
-    });
-    this.#gain = new ScheduledGain(bus.context, 0);
-    this.#endGain = new ScheduledGain(bus.context, 1);
-    this.#source.connect(this.#gain.node).connect(this.#endGain.node).connect(bus);
-    this.#source.onended = () => {
+    const { segment, options, offset, loop } = start;
+    this.#gain = new GainNode(bus.context, { gain: 0 });
+    this.#endGain = new GainNode(bus.context);
+    this.#stopGain = new ScheduledGain(bus.context, 1);
+    this.#gain.connect(this.#endGain).connect(this.#stopGain.node).connect(bus);
+
+    const lengthSec = loop ? Number.POSITIVE_INFINITY : (segment.duration - offset) / options.playbackRate;
+    const edgeSec = Math.min(EDGE_SEC, lengthSec / 2);
+    const rise = fadeIn(start, edgeSec);
+    const { source, moment } = startSource(start, this.#gain);
+    for (const { sec, level } of rise) this.#gain.gain.linearRampToValueAtTime(level, moment + sec);
+    if (!loop) {
+      const end = moment + lengthSec;
+      this.#endGain.gain.linearRampToValueAtTime(1, end - edgeSec).linearRampToValueAtTime(0, end);
+    }
+
+    this.#source = source;
+    this.#startedAt = moment;
+    source.onended = () => {
       this.#disconnect();
       onEnded();
     };
-
-    this.#startedAt = this.#drawEnvelopes(start);
-    if (loop) {
-      this.#source.loop = true;
-      this.#source.loopStart = loop.start;
-      this.#source.loopEnd = loop.end;
-      this.#source.start(this.#startedAt, loop.start + offset);
-    } else {
-      // From a whole frame on, for the same reason as the moment itself.
-      const from = Math.round((segment.start + offset) * buffer.sampleRate) / buffer.sampleRate;
-      this.#source.start(this.#startedAt, from, segment.duration - offset);
-    }
   }
 
   /** Source seconds since the start. */
   get elapsedSec(): number {
-    return (nextMoment(this.#context) - this.#startedAt) * this.#source.playbackRate.value;
+    return this.#elapsedAt(this.#source.context.currentTime);
   }
 
-  stop(): void {
+  /** Answers how far it came, in source seconds since the start. */
+  stop(): number {
+    const { context } = this.#source;
+    const isRunning = context.state === 'running';
+    if (isRunning) this.#stopGain.rampTo(0, STOP_FADE_SEC);
+    const moment = nextMoment(context);
     this.#source.onended = () => this.#disconnect();
-    if (this.#context.state === 'running') {
-      this.#gain.rampTo(0, STOP_FADE_SEC);
-      this.#source.stop(nextMoment(this.#context) + STOP_SEC);
-    } else {
-      this.#source.stop();
-      this.#disconnect();
-    }
+    // What is stopped before its first sample stays silent.
+    this.#source.stop(isRunning && moment > this.#startedAt ? moment + STOP_SEC : 0);
+    if (!isRunning) this.#disconnect();
+    return this.#elapsedAt(moment);
   }
 
-  /** Answers the moment for the source to start. */
-  #drawEnvelopes(start: VoiceStart): number {
-    const { segment, options, offset, loop } = start;
-    const lengthSec = loop ? Number.POSITIVE_INFINITY : (segment.duration - offset) / options.playbackRate;
-    const edgeSec = Math.min(EDGE_SEC, lengthSec / 2);
-    for (;;) {
-      const moment = nextMoment(this.#context);
-      this.#gain.draw(fadeIn(start, moment, edgeSec));
-      if (!loop) {
-        const end = moment + lengthSec;
-        this.#endGain.draw([
-          { time: end - edgeSec, value: 1 },
-          { time: end, value: 0 },
-        ]);
-      }
-      // The page may have been held up meanwhile.
-      if (isAhead(this.#context, moment)) return moment;
-    }
+  #elapsedAt(time: number): number {
+    return Math.max(0, time - this.#startedAt) * this.#source.playbackRate.value;
   }
 
   #disconnect(): void {
     // Chromium may report the same end twice.
     this.#source.onended = null;
     this.#source.disconnect();
-    this.#gain.node.disconnect();
-    this.#endGain.node.disconnect();
+    this.#gain.disconnect();
+    this.#endGain.disconnect();
+    this.#stopGain.node.disconnect();
   }
 }
 
+/** Where a level is reached, in seconds after the start. */
+interface Corner {
+  sec: number;
+  level: number;
+}
+
 /** Rises from silence within `edgeSec`. A fade-in is a straight line in source time, joined where it stands. */
-function fadeIn({ segment, options, heard }: VoiceStart, moment: number, edgeSec: number): Corner[] {
+function fadeIn({ segment, options, heard }: VoiceStart, edgeSec: number): Corner[] {
   const { volume, playbackRate, fadeInMs } = options;
   const fade = Math.min(fadeInMs / 1000, segment.duration);
   const leftSec = (fade - heard) / playbackRate;
-  const silence = { time: moment, value: 0 };
-  if (leftSec <= edgeSec) return [silence, { time: moment + edgeSec, value: volume }];
+  if (leftSec <= edgeSec) return [{ sec: edgeSec, level: volume }];
   return [
-    silence,
-    { time: moment + edgeSec, value: (volume * (heard + edgeSec * playbackRate)) / fade },
-    { time: moment + leftSec, value: volume },
+    { sec: edgeSec, level: (volume * (heard + edgeSec * playbackRate)) / fade },
+    { sec: leftSec, level: volume },
   ];
+}
+
+/**
+ * Starts a source into a gain of 0, which is to rise from that moment on. The rendering thread may hold the page up and
+ * run past the moment: nothing was heard then, and it starts anew.
+ */
+function startSource(start: VoiceStart, gain: GainNode): { source: AudioBufferSourceNode; moment: number } {
+  const { buffer, segment, options, offset, loop } = start;
+  for (;;) {
+    const source = new AudioBufferSourceNode(gain.context, {
+      buffer: loop?.buffer ?? buffer,
+      playbackRate: options.playbackRate,
+    });
+    source.connect(gain);
+    const moment = nextMoment(gain.context);
+    if (loop) {
+      source.loop = true;
+      source.loopStart = loop.start;
+      source.loopEnd = loop.end;
+      source.start(moment, loop.start + offset);
+    } else {
+      // From a whole frame on, for the same reason as the moment itself.
+      const from = Math.round((segment.start + offset) * buffer.sampleRate) / buffer.sampleRate;
+      source.start(moment, from, segment.duration - offset);
+    }
+    gain.gain.linearRampToValueAtTime(0, moment);
+    if (isAhead(gain.context, moment)) return { source, moment };
+    source.disconnect();
+  }
 }
