@@ -1,4 +1,5 @@
 // Starts the company server from its environment alone, as a container does.
+import { errorMessage } from '../common/error-message.ts';
 import { startServer } from './start-server.ts';
 import { stopOnSignal } from './stop-on-signal.ts';
 
@@ -15,6 +16,6 @@ try {
   stopOnSignal(server);
   console.log(`Kestrune Studio API listening at ${server.url}`);
 } catch (error) {
-  console.error(error instanceof Error ? error.message : error);
+  console.error(errorMessage(error));
   process.exitCode = 1;
 }

@@ -3,6 +3,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join, resolve } from 'node:path';
+import { errorMessage } from '../common/error-message.ts';
 import { isRecord } from '../common/record-checks.ts';
 import { connectionToken, ownerKey } from './key-file.ts';
 import { startServer } from './start-server.ts';
@@ -38,7 +39,7 @@ Nhập địa chỉ và khóa ở mục Máy chủ của ứng dụng phòng liv
 Giữ cửa sổ này mở trong khi sử dụng. Nhấn Ctrl+C để dừng.
 `);
 } catch (error) {
-  console.error(`Không thể khởi động máy chủ: ${error instanceof Error ? error.message : error}`);
+  console.error(`Không thể khởi động máy chủ: ${errorMessage(error)}`);
   process.exitCode = 1;
 }
 

@@ -1,4 +1,5 @@
 import type { RequestListener } from 'node:http';
+import { errorMessage } from '../common/error-message.ts';
 import { HttpError } from '../common/http-error.ts';
 import { packageVersion } from '../common/node/shipped-files.ts';
 import { accessRoutes } from './access-routes.ts';
@@ -66,7 +67,7 @@ const CLIENT_LEFT = new Set(['ECONNRESET', 'EPIPE', 'ERR_STREAM_PREMATURE_CLOSE'
 function refuse({ response }: Call, error: unknown): void {
   const isRefusal = error instanceof HttpError && error.status !== 500;
   if (!isRefusal && !CLIENT_LEFT.has((error as NodeJS.ErrnoException).code ?? '')) {
-    console.error(`Kestrune server error: ${error instanceof Error ? error.message : error}`);
+    console.error(`Kestrune server error: ${errorMessage(error)}`);
   }
   if (response.headersSent) {
     response.destroy();

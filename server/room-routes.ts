@@ -1,6 +1,6 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import { fail } from '../common/http-error.ts';
 import type { Capabilities } from '../common/library.ts';
+import { unhurried } from '../common/node/unhurried.ts';
 import { checkObject, checkText } from '../common/record-checks.ts';
 import { makeRoom, validateRoomPatch } from '../common/room-rules.ts';
 import { body, json, jsonPieces } from './http.ts';
@@ -34,15 +34,10 @@ export function publicAsset({ extension: _, ...asset }: StoredAsset) {
 async function sendState({ response, tokens }: LibraryCall, { store, sessions }: Library): Promise<void> {
   const state = store.current;
   const rooms: Buffer[] = [];
-  let turnStart = performance.now();
-  for (const room of state.rooms) {
+  // The first answer makes every room's text, which takes a second for a hundred full ones.
+  for await (const room of unhurried(state.rooms)) {
     if (rooms.length > 0) rooms.push(COMMA);
     rooms.push(sessions.allowed(room, tokens) ? openRoomText(room) : lockedRoomText(room));
-    // The first answer makes every room's text: whoever else waits for this process must get a turn.
-    if (performance.now() - turnStart > LONGEST_TURN_MS) {
-      await nextTurn();
-      turnStart = performance.now();
-    }
   }
   const visible = visibleAssetIds(state, sessions, tokens);
   const assets = visible.size === state.assets.length ? state.assets : state.assets.filter(({ id }) => visible.has(id));
@@ -57,7 +52,6 @@ async function sendState({ response, tokens }: LibraryCall, { store, sessions }:
   ]);
 }
 
-const LONGEST_TURN_MS = 10;
 const COMMA = Buffer.from(',');
 
 async function createRoom({ request, response }: LibraryCall, { store }: Library): Promise<void> {

@@ -1,3 +1,4 @@
+import { errorMessage } from '../common/error-message.ts';
 import type { RunningServer } from './start-server.ts';
 
 /**
@@ -14,7 +15,7 @@ export function stopOnSignal(server: RunningServer, announce: () => void = () =>
       await server.close();
       process.exit(0);
     } catch (error) {
-      console.error(error instanceof Error ? error.message : error);
+      console.error(errorMessage(error));
       process.exit(1);
     }
   };

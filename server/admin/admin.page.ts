@@ -1,3 +1,4 @@
+import { errorMessage } from '../../common/error-message.ts';
 import { errorText, tr } from '../../common/i18n.ts';
 import type { RoomAccess } from '../../common/library.ts';
 import { byId } from '../../common/page/by-id.ts';
@@ -46,7 +47,7 @@ export function startAdmin(): void {
     try {
       await action();
     } catch (error) {
-      say(errorText(error instanceof Error ? error.message : String(error)), true);
+      say(errorText(errorMessage(error)), true);
     } finally {
       for (const control of controls) control.disabled = false;
       isBusy = false;
