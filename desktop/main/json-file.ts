@@ -3,8 +3,6 @@ import { dirname } from 'node:path';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
 
-const LARGE_TEXT = 16_384;
-
 export function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && (error.code === 'ENOENT' || error.code === 'ENOTDIR');
 }
@@ -32,7 +30,7 @@ export async function readJsonFile(
 
 /**
  * Replaces a JSON file, readable by its owner only. `tooLarge` is what a value beyond `maxBytes` fails with. Records in
- * the value must never be changed in place: the text of a large one is kept for the next time.
+ * the value must never be changed in place: their texts are kept for the next time.
  */
 export async function writeJsonFile(
   path: string,
@@ -40,53 +38,62 @@ export async function writeJsonFile(
   { maxBytes, tooLarge }: { maxBytes: number; tooLarge: string },
 ): Promise<void> {
   const parts: Buffer[] = [];
-  let text = '';
-  const endText = () => {
-    parts.push(Buffer.from(text));
-    text = '';
-  };
   for await (const piece of unhurried(jsonPieces(value, 3))) {
-    if (typeof piece === 'string') {
-      text += piece;
-    } else {
-      endText();
-      parts.push(piece);
-    }
+    parts.push(typeof piece === 'string' ? Buffer.from(piece) : piece);
   }
-  endText();
   if (parts.reduce((size, part) => size + part.length, 0) > maxBytes) throw new Error(tooLarge);
   await mkdir(dirname(path), { recursive: true });
   await replaceFile(path, parts, 0o600);
 }
 
-/** The text of `JSON.stringify(value, null, 2)`, cut at the members of the upper levels. */
-export function* jsonPieces(value: unknown, levels: number, indent = ''): Generator<string | Buffer> {
+/** Large pieces are bytes, ready to be written; short texts grow together. */
+type Piece = string | Buffer;
+
+const LARGE_TEXT = 16_384;
+
+/** What was made of each record, and how far it was indented. */
+const knownPieces = new WeakMap<object, { indent: string; pieces: readonly Piece[] }>();
+
+/**
+ * The text of `JSON.stringify(value, null, 2)`. Records of the upper `levels` are put together from those within them, so
+ * that a change of one room doesn't cost the text of all.
+ */
+export function* jsonPieces(value: unknown, levels: number, indent = ''): Generator<Piece> {
+  const record = typeof value === 'object' && value !== null ? value : undefined;
+  const known = record && knownPieces.get(record);
+  if (known?.indent === indent) {
+    yield* known.pieces;
+    return;
+  }
+  const pieces: Piece[] = [];
+  for (const piece of makePieces(value, levels, indent)) {
+    pieces.push(piece);
+    yield piece;
+  }
+  if (record) knownPieces.set(record, { indent, pieces });
+}
+
+function* makePieces(value: unknown, levels: number, indent: string): Generator<Piece> {
   const members = typeof value === 'object' && value !== null ? Object.entries(value) : [];
-  const known = members.filter(([, member]) => member !== undefined);
-  if (levels === 0 || known.length === 0) {
-    yield jsonText(value, indent);
+  const written = members.filter(([, member]) => member !== undefined);
+  if (levels === 0 || written.length === 0) {
+    const text = JSON.stringify(value, null, 2).replaceAll('\n', `\n${indent}`);
+    yield text.length < LARGE_TEXT ? text : Buffer.from(text);
     return;
   }
   const isList = Array.isArray(value);
-  let before = isList ? '[' : '{';
-  for (const [name, member] of known) {
-    yield `${before}\n${indent}  ${isList ? '' : `${JSON.stringify(name)}: `}`;
-    yield* jsonPieces(member, levels - 1, `${indent}  `);
-    before = ',';
+  let text = isList ? '[' : '{';
+  let comma = '';
+  for (const [name, member] of written) {
+    text += `${comma}\n${indent}  ${isList ? '' : `${JSON.stringify(name)}: `}`;
+    comma = ',';
+    for (const piece of jsonPieces(member, levels - 1, `${indent}  `)) {
+      if (typeof piece === 'string') text += piece;
+      if (typeof piece === 'string' && text.length < LARGE_TEXT) continue;
+      yield Buffer.from(text);
+      text = '';
+      if (typeof piece !== 'string') yield piece;
+    }
   }
-  yield `\n${indent}${isList ? ']' : '}'}`;
-}
-
-/** A change of one room would otherwise cost the text of all of them. */
-const largeTexts = new WeakMap<object, { indent: string; bytes: Buffer }>();
-
-function jsonText(value: unknown, indent: string): string | Buffer {
-  const record = typeof value === 'object' && value !== null ? value : undefined;
-  const known = record && largeTexts.get(record);
-  if (known?.indent === indent) return known.bytes;
-  const text = JSON.stringify(value, null, 2).replaceAll('\n', `\n${indent}`);
-  if (!record || text.length < LARGE_TEXT) return text;
-  const bytes = Buffer.from(text);
-  largeTexts.set(record, { indent, bytes });
-  return bytes;
+  yield `${text}\n${indent}${isList ? ']' : '}'}`;
 }
