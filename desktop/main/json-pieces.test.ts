@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { jsonPieces } from './json-file.ts';
+import { jsonPieces } from './json-pieces.ts';
 
 test('pieces of any size join to the text of JSON.stringify', () => {
   const record = { id: 'mot', room: { name: 'Phòng\n'.repeat(9999), pads: [], none: undefined }, '"': null };
