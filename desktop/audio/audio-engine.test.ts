@@ -439,6 +439,33 @@ test('output devices are chosen one after the other, and nothing is heard after 
   });
 });
 
+test('sound goes on after the loss of its device, or the MC is told', async () => {
+  const seen = await browser.page.evaluate(async () => {
+    const studio = new page.VirtualStudio({ files: { steady: page.tone(1, () => 0.4) } });
+    const { engine, heard } = studio;
+    const state = () => engine.status.outputDiagnostics.contextState;
+    await engine.playMusic('steady');
+    studio.loseDevice({ opens: true });
+    await new Promise((resolve) => setTimeout(resolve));
+    const seen: unknown[] = [state(), heard.length];
+    studio.loseDevice({ opens: false });
+    seen.push(await engine.playEffect('steady'), state());
+    studio.loseDevice({ opens: true });
+    seen.push(await engine.playEffect('steady'), state(), engine.status.musicState);
+    return [...seen, ...new Set(heard)];
+  });
+  assert.deepEqual(seen, [
+    'running',
+    0,
+    false,
+    'suspended',
+    true,
+    'running',
+    'playing',
+    'error Không mở được thiết bị âm thanh',
+  ]);
+});
+
 test('an engine takes only a latency that it can work with', async () => {
   const accepted = await browser.page.evaluate(() =>
     [0.02, 0.25, 'playback' as const, 0.019, 0.251, Number.NaN].filter((latencyHint) => {

@@ -260,6 +260,8 @@ export class AudioEngine extends EventTarget {
   async setOutputDevice(deviceId = ''): Promise<boolean> {
     try {
       await this.#openGraph().selectDevice(deviceId);
+      // The device before it may have been lost, and all sound with it.
+      void this.unlock();
       return !this.#destroyed;
     } catch (cause) {
       return this.#reportError('Không đổi được đầu ra âm thanh', cause);
@@ -325,6 +327,8 @@ export class AudioEngine extends EventTarget {
         musicVolume: this.#musicVolume,
         muted: this.#outputMuted,
         onChange: () => this.#reportStatus(),
+        // What plays is to go on, on the device that takes the place of the lost one.
+        onDeviceLost: () => this.unlock(),
         onProtectionFailed: (cause) => {
           this.stopAll();
           this.#reportError('Bộ bảo vệ âm thanh không hoạt động; đã dừng đầu ra. Hãy mở lại app', cause);

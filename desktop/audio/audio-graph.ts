@@ -15,6 +15,8 @@ export interface GraphOptions {
   muted: boolean;
   /** The context's state or the protection has changed. */
   onChange: () => void;
+  /** The device has broken down and taken all sound with it. */
+  onDeviceLost: () => void;
   /** Nothing is to be heard from this graph any more. */
   onProtectionFailed: (cause: unknown) => void;
 }
@@ -51,7 +53,10 @@ export class AudioGraph {
     if (!globalThis.AudioContext) throw new Error('Máy này không hỗ trợ Web Audio.');
     this.#options = options;
     this.context = new AudioContext({ latencyHint: options.latencyHint });
-    this.context.onstatechange = options.onChange;
+    this.context.onstatechange = () => {
+      options.onChange();
+      if (this.context.state === 'suspended') options.onDeviceLost();
+    };
 
     this.#effects = new ScheduledGain(this.context, options.effectsVolume);
     this.#effectsDuck = new ScheduledGain(this.context, 1);
@@ -86,10 +91,10 @@ export class AudioGraph {
     return this.#music.node;
   }
 
-  /** Answers whether sound can play now. */
+  /** Answers whether sound can play now. Rejects when the device can't be opened. */
   async unlock(): Promise<boolean> {
     await this.#protected;
-    if (this.#passesSound && this.context.state !== 'running') await this.context.resume();
+    if (this.#passesSound && this.context.state !== 'running') await this.#openDevice();
     return this.#passesSound;
   }
 
@@ -134,6 +139,21 @@ export class AudioGraph {
 
   get #passesSound(): boolean {
     return this.#protection === 'ready' && !this.#closed;
+  }
+
+  /** The browser tells of a device that doesn't open by an event alone, and leaves `resume` waiting for ever. */
+  async #openDevice(): Promise<void> {
+    const { promise: failed, reject } = Promise.withResolvers<never>();
+    this.context.addEventListener('error', reject);
+    try {
+      await Promise.race([this.context.resume(), failed]);
+    } catch (cause) {
+      // Else the next attempt would wait for this one.
+      this.context.suspend().catch(() => {});
+      throw cause;
+    } finally {
+      this.context.removeEventListener('error', reject);
+    }
   }
 
   async #protect(): Promise<void> {

@@ -35,20 +35,37 @@ export function tone(
 /** A context whose time moves only when the test says so, and whose output is kept to the last sample. */
 class VirtualContext extends OfflineAudioContext {
   readonly speech = new ConstantSourceNode(this, { offset: 0 });
+  /** Whether its device can be opened. */
+  opens = true;
+  #state: AudioContextState = 'running';
 
   constructor(seconds: number) {
     super({ numberOfChannels: 2, length: Math.ceil(seconds * SAMPLE_RATE), sampleRate: SAMPLE_RATE });
     this.speech.start();
   }
 
-  /** The engine sees a device that runs. */
+  /** That of its device, not of the rendering. */
   override get state(): AudioContextState {
-    return 'running';
+    return this.#state;
   }
 
   readonly baseLatency = 0;
 
-  override async resume(): Promise<void> {}
+  /** As Chromium does, it never answers when the device doesn't open. */
+  override async resume(): Promise<void> {
+    if (this.opens) return this.enter('running');
+    this.dispatchEvent(new Event('error'));
+    return new Promise(() => {});
+  }
+
+  override async suspend(sec?: number): Promise<void> {
+    if (sec !== undefined) return super.suspend(sec);
+  }
+
+  enter(state: AudioContextState): void {
+    this.#state = state;
+    this.dispatchEvent(new Event('statechange'));
+  }
 
   async close(): Promise<void> {}
 
@@ -121,6 +138,12 @@ export class VirtualStudio {
   /** The microphone hears a steady level from now on. */
   speak(level: number): void {
     this.#context.speech.offset.value = level;
+  }
+
+  /** The output device breaks down; `opens` tells whether there is another. */
+  loseDevice({ opens }: { opens: boolean }): void {
+    this.#context.opens = opens;
+    this.#context.enter('suspended');
   }
 
   /** Plays to the end; answers every sample that reached the left speaker. */
