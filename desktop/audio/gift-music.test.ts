@@ -93,6 +93,11 @@ const cases: Record<string, [step: (music: Music) => unknown, answer?: unknown][
     [gift('binh', 1, { catchUp: true })],
     [manual('chi')],
     [ended(), null],
+    [big({ hasSound: true, loop: true })],
+    [gift('binh', 1, { catchUp: true })],
+    // The room has stopped repeating meanwhile: nobody is waited for, and nothing follows.
+    [big({ hasSound: true })],
+    [ended(), null],
   ],
   'a short track started by hand keeps the queue of the Dancer whose turn it is, and of nobody else': [
     [gift('an')],

@@ -188,8 +188,8 @@ function afterEnd(state: GiftMusicState, hasClap: boolean): Step {
     if (state.full) return afterPerformance(state.after ?? state, hasClap);
     if (state.queue > 0) return dance(withoutFirst(state));
   }
-  // Only a sound that repeated has somebody after it: it gave up waiting for the MC.
-  return state.phase === 'sound' && state.after ? dance(withoutFirst(state.after)) : [IDLE, null];
+  // A sound that repeated has given up waiting for the MC.
+  return state.hold && state.after ? dance(withoutFirst(state.after)) : [IDLE, null];
 }
 
 function afterPerformance(next: DancerTurn, hasClap: boolean): Step {
