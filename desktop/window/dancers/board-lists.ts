@@ -3,10 +3,13 @@ import { tr } from '../../../common/i18n.ts';
 import type { Dancer, DancerListKey, DancerTrack } from '../../../common/room.ts';
 import { drawList, type ListItem } from '../kit/draw-list.ts';
 import { el } from '../kit/elements.ts';
+import { createWatch } from '../kit/watch.ts';
 import { listenToTiles, tileOf } from '../tiles/tile.ts';
 import { listenToBoardDrags, panelOf, type TrackPlacement } from './board-drags.ts';
 import { drawListPanel } from './list-panel.ts';
 import { drawSharedBoard } from './shared-board.ts';
+
+const REST_MS = 200;
 
 /** What stands under the MC's hand: a list of a record, and in it perhaps a track or a slot. */
 export interface Place {
@@ -47,15 +50,22 @@ export interface ShownLists {
  */
 export class BoardLists {
   readonly root = el('div', 'stage');
+  readonly #allPage = el('div', 'page');
   readonly #all = makeScroller();
+  readonly #ownPage = el('div', 'page');
   readonly #own = makeScroller();
+  readonly #isOther = createWatch();
   readonly #events: BoardListsEvents;
   readonly forgetDrag: () => void;
   #records = new Map<string, Dancer>();
 
-  constructor(events: BoardListsEvents) {
+  /** `listTabs` stands over the lists of a selected record. */
+  constructor(events: BoardListsEvents, listTabs: HTMLElement) {
     this.#events = events;
-    this.root.append(this.#all, this.#own);
+    this.root.append(this.#allPage, this.#ownPage);
+    this.#allPage.append(this.#all);
+    this.#ownPage.append(listTabs, this.#own);
+    restWhileAway(this.#all);
     this.#listen();
     this.forgetDrag = listenToBoardDrags(this.root, {
       onFiles: (target, files) => this.#at(target, (place) => events.onFiles(place, files)),
@@ -67,9 +77,11 @@ export class BoardLists {
     const records = selected ? [...dancers, selected] : dancers;
     this.#records = new Map(records.map((dancer) => [dancer.id, dancer]));
     const look = { search, showIcons };
-    this.#all.hidden = selected !== undefined;
-    this.#own.hidden = selected === undefined;
-    drawPanels(this.#all, dancers, 's15', look, emptyState);
+    this.#allPage.hidden = selected !== undefined;
+    this.#ownPage.hidden = selected === undefined;
+    if (this.#isOther(...dancers, search, showIcons, emptyState?.key)) {
+      drawPanels(this.#all, dancers, 's15', look, emptyState);
+    }
     drawPanels(this.#own, selected ? [selected] : [], key, look);
   }
 
@@ -80,10 +92,6 @@ export class BoardLists {
 
   #listen(): void {
     const events = this.#events;
-    // Only now does a list need the tiles that it has to be scrolled for.
-    for (const type of ['pointerover', 'focusin', 'scroll']) {
-      this.root.addEventListener(type, ({ target }) => listOf(target)?.classList.add('used'), true);
-    }
     listenToTiles(this.root, {
       onPlay: (tile) => this.#at(tile, events.onPlay),
       onEdit: (tile) => this.#at(tile, events.onEdit),
@@ -128,6 +136,19 @@ function makeScroller(): HTMLElement {
   return scroller;
 }
 
+/**
+ * Lists that are away can't be scrolled, and stay so for a moment after they are back. The browser draws far more of a
+ * list than is in sight once it can be scrolled: that must not hold up the change to another board.
+ */
+function restWhileAway(scroller: HTMLElement): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  new IntersectionObserver(([entry]) => {
+    clearTimeout(timer);
+    if (entry?.isIntersecting) timer = setTimeout(() => scroller.classList.remove('resting'), REST_MS);
+    else scroller.classList.add('resting');
+  }).observe(scroller);
+}
+
 function drawPanels(
   scroller: HTMLElement,
   records: readonly Dancer[],
@@ -155,10 +176,6 @@ function makePanel({ id, kind }: Dancer, key: DancerListKey): HTMLElement {
   panel.dataset.dancer = id;
   panel.dataset.list = key;
   return panel;
-}
-
-function listOf(target: EventTarget | null): Element | null {
-  return target instanceof Element ? target.closest('.list') : null;
 }
 
 /** Where a tile's menu opens: at the mouse, or under the tile when a key asked for it. */

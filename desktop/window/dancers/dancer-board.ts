@@ -14,7 +14,7 @@ import { moveDancerTrack } from '../model/dancer-model.ts';
 import { addBoardSlot, moveBoardSlot } from '../model/room-board-model.ts';
 import { createTileMarker } from '../tiles/tile.ts';
 import type { TrackPlacement } from './board-drags.ts';
-import { BoardLists, type Place } from './board-lists.ts';
+import { BoardLists, type BoardListsEvents, type Place } from './board-lists.ts';
 import { drawListTabs, drawQuickButtons, drawRecordTabs, listName, shownRecords } from './board-rows.ts';
 import { createBoardTools } from './board-tools.ts';
 import { openDancerEditor } from './dancer-editor.ts';
@@ -60,7 +60,7 @@ export class DancerBoard implements Area {
     this.#links = links;
     const actions = new TrackActions(desk, links);
     this.#actions = actions;
-    this.#lists = new BoardLists({
+    const events: BoardListsEvents = {
       onPlay: (place) => this.#invoke(() => this.#play(place)),
       onEdit: ({ track }) =>
         track && this.#invoke(() => actions.dancerTrackAction(track.assetId ? 'edit-basic' : 'replace-file', track.id)),
@@ -73,7 +73,8 @@ export class DancerBoard implements Area {
             : importDancer(desk, dancer.id, key, files),
         ),
       onMove: (trackId, target, placement) => this.#invoke(() => this.#move(trackId, target, placement)),
-    });
+    };
+    this.#lists = new BoardLists(events, this.#listTabs);
     this.#mark = createTileMarker(this.#lists.root);
     this.#layOut();
     this.#listenToRows();
@@ -134,7 +135,7 @@ export class DancerBoard implements Area {
     caption.append(icon('dice'), tr('Ngẫu nhiên 15s'));
     top.append(this.#tabs, ...this.#tools.buttons);
     this.#quickBar.append(caption, this.#quickButtons);
-    host.append(top, this.#quickBar, this.#listTabs, this.#lists.root, this.#links.giftDock);
+    host.append(top, this.#quickBar, this.#lists.root, this.#links.giftDock);
   }
 
   #listenToRows(): void {

@@ -6,7 +6,7 @@ import { emptyTile } from '../tiles/tile.ts';
 import { dancerPicture } from './dancer-picture.ts';
 import { isFound, trackTile } from './track-tile.ts';
 
-/** A list among others shows no more tiles than these before it is scrolled. */
+/** A list among others has no more tiles than these in sight before it is scrolled. */
 const FIRST_TILES = 16;
 
 /** Draws one list of a Dancer into its panel: her name, which plays a random track, and the tiles. */

@@ -14,12 +14,12 @@ import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../common/gif
 import type { LiveEvent } from '../../../common/live.ts';
 import { makeRoom, validateRoomPatch } from '../../../common/room-rules.ts';
 import { tone } from '../../audio/virtual-studio.page.ts';
-import { fullRoom, lockedRoom, sampleRoom, testAsset, testAssets } from './rooms.ts';
+import { danceRoom, fullRoom, lockedRoom, sampleRoom, testAsset, testAssets } from './rooms.ts';
 
 export interface FakeOptions {
   language?: Language;
   /** The rooms of the library, in order; the first is open. */
-  rooms?: ('sample' | 'full' | 'locked' | 'empty')[];
+  rooms?: ('sample' | 'full' | 'dance' | 'locked' | 'empty')[];
   offline?: boolean;
   /** Operations that fail from the start, each with its message. */
   failures?: Record<string, string>;
@@ -34,6 +34,7 @@ const PASSWORD = 'mat-khau-dung';
 const ROOMS = {
   sample: sampleRoom,
   full: fullRoom,
+  dance: danceRoom,
   locked: lockedRoom,
   empty: (): ShownRoom => ({ ...makeRoom('Phòng mới'), access: { protected: false, version: 1 }, locked: false }),
 };

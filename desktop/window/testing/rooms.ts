@@ -102,6 +102,35 @@ export function fullRoom(): ShownRoom {
   });
 }
 
+/** A small evening: two Dancers at work and one who rests, with their letters A to C, and a board that they share. */
+export function danceRoom(): ShownRoom {
+  const track = (id: string, label: string, shortcut = ''): DancerTrack => ({
+    ...trackFromAsset(testAsset('a0', label), id),
+    shortcut,
+  });
+  const record = (id: string, name: string, more: Partial<Dancer>): Dancer => {
+    const lists = { s15: [], s30: [], s60: [], special: [] };
+    const look = { color: '#e5679b', avatar: '', prefix: '', hidden: false, pinned: false, icon: 'letter' } as const;
+    return { id, name, ...look, lists, ...more };
+  };
+  const lists = (s15: DancerTrack[]) => ({ s15, s30: [], s60: [], special: [] });
+  const [an, my, vy] = ['an', 'my', 'vy'].map((id) =>
+    Array.from({ length: 30 }, (_, index) => track(`${id}-${index + 1}`, `Bài ${index + 1}`)),
+  );
+  return shown('Phòng tối thứ bảy', {
+    id: 'dance',
+    dancers: [
+      record('an', 'Ngọc Anh', { prefix: 'A', lists: lists([track('an-0', 'Đèn vàng', 'A+7'), ...an!]) }),
+      record('my', 'Thảo My', { prefix: 'B', pinned: true, lists: lists(my!.slice(0, 3)) }),
+      record('vy', 'Hà Vy', { prefix: 'C', hidden: true, lists: lists(vy!.slice(0, 1)) }),
+      record('board', 'Nhạc nhóm', {
+        kind: 'board',
+        lists: lists([track('all-1', 'Mở màn', 'Ctrl+9'), track('all-2', 'Kết')]),
+      }),
+    ],
+  });
+}
+
 /** A room with a password that this PC hasn't opened: nothing of it is told. */
 export function lockedRoom(): ShownRoom {
   return shown('Phòng riêng', { id: 'locked', locked: true, access: { protected: true, version: 1 } });
