@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -31,4 +31,8 @@ test('the portable server runs from its own folder alone', async (t) => {
   assert.ok(await readFile(join(folder, 'data', 'state.json')));
   child.kill('SIGTERM');
   await once(child, 'exit');
+
+  const direct = spawnSync(process.execPath, ['direct-start.js'], { cwd: folder, env: {}, encoding: 'utf8' });
+  assert.match(direct.stderr, /^Provide a random token/);
+  assert.equal(direct.status, 1);
 });

@@ -6,17 +6,17 @@ import { packageVersion, shippedFile } from '../common/node/shipped-files.ts';
 import { buildPages } from './build-pages.ts';
 
 /**
- * Writes the company server into a folder that can be carried to a Windows machine and started there: launcher and server
- * as one script, the files of its pages, and the command file. With the Node that this project has for Windows, if it is
- * installed here; else the machine needs its own.
+ * Writes the company server into a folder that can be carried to a Windows machine and started there: the launcher as one
+ * script, the files of the server's pages, and the command file. With the Node that this project has for Windows, if it is
+ * installed here; else the machine needs its own. A container runs the folder's `direct-start.js`.
  */
 export async function packageServer(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
   await buildPages('server');
   await build({
-    entryPoints: [shippedFile('server/launcher.ts')],
-    outfile: join(folder, 'launcher.js'),
+    entryPoints: [shippedFile('server/launcher.ts'), shippedFile('server/direct-start.ts')],
+    outdir: folder,
     bundle: true,
     platform: 'node',
     format: 'esm',
