@@ -87,6 +87,8 @@ test('the app moves to another server only when its library arrives', async (t) 
     [`${company.url}/api`, TOKEN, /Dùng địa chỉ gốc/],
     [company.url.replace('//', '//ai@'), TOKEN, /Dùng địa chỉ gốc/],
     [company.url, `${TOKEN}x`, /Khóa kết nối không đúng/],
+    [company.url, `${TOKEN}ế`, /Khóa kết nối không đúng/],
+    ['http://127.0.0.1:1', TOKEN, /Mất kết nối/],
   ];
   for (const [serverUrl, token, message] of refused) {
     await assert.rejects(connect(parts, { serverUrl, token }), message);

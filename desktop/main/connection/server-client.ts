@@ -33,6 +33,8 @@ const ROUTES = [
   /^\/api\/live\/widget\/[\w-]{1,76}(\/asset\/(frame|avatar|skin)\/[0-9a-f]{64}\.(png|gif|webp))?$/,
 ];
 
+const WRONG_KEY = 'Khóa kết nối không đúng.';
+
 /**
  * Every request of the app to its library server. A refusal is an `HttpError` with the server's status; a server that
  * can't be reached gives an error without one.
@@ -96,6 +98,8 @@ export class ServerClient {
   ): Promise<Response> {
     if (!ROUTES.some((shape) => shape.test(route))) throw new Error('Yêu cầu không hợp lệ.');
     if (!this.#token) throw new Error('Chưa có khóa máy chủ. Thư viện trên PC vẫn sử dụng được.');
+    // No header can carry a key that was typed with the Vietnamese keyboard on, and no server has such a one.
+    if (!/^[!-~]+$/.test(this.#token)) throw new HttpError(401, WRONG_KEY);
     const content = writeBody(body);
     const response = await this.#fetch(this.#serverUrl + route, {
       ...content,
@@ -148,7 +152,7 @@ async function refusalMessage(response: Response, route: string): Promise<string
   if (status === 403 && isRecovery) return 'Mã khôi phục không đúng hoặc đã được dùng.';
   if (status === 403 && isUnlock) return 'Mật khẩu phòng không đúng.';
   if (status === 429 && (isUnlock || isRecovery)) return 'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.';
-  if (status === 401) return 'Khóa kết nối không đúng.';
+  if (status === 401) return WRONG_KEY;
   try {
     const answer: unknown = await response.json();
     const message = isRecord(answer) && typeof answer.error === 'string' && answer.error;
