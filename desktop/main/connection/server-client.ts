@@ -98,8 +98,8 @@ export class ServerClient {
   ): Promise<Response> {
     if (!ROUTES.some((shape) => shape.test(route))) throw new Error('Yêu cầu không hợp lệ.');
     if (!this.#token) throw new Error('Chưa có khóa máy chủ. Thư viện trên PC vẫn sử dụng được.');
-    // No header can carry a key that was typed with the Vietnamese keyboard on, and no server has such a one.
-    if (!/^[!-~]+$/.test(this.#token)) throw new HttpError(401, WRONG_KEY);
+    // No header can carry what a Vietnamese keyboard makes of a typed key.
+    if (/[\u0100-\uffff]/.test(this.#token)) throw new HttpError(401, WRONG_KEY);
     const content = writeBody(body);
     const response = await this.#fetch(this.#serverUrl + route, {
       ...content,
