@@ -39,7 +39,7 @@ const RULES: Record<keyof Preferences, { isValid: (value: unknown) => boolean; r
 const isName = (name: string): name is keyof Preferences => Object.hasOwn(RULES, name);
 
 /** `base` with the members that the patch names changed. */
-export function validatePreferences(patch: unknown, base: Readonly<Preferences> = DEFAULT_PREFERENCES): Preferences {
+function validatePreferences(patch: unknown, base: Readonly<Preferences> = DEFAULT_PREFERENCES): Preferences {
   if (!isRecord(patch) || !hasOnly(patch, Object.keys(RULES))) throw new Error('Thiết lập ứng dụng không hợp lệ.');
   for (const [name, value] of Object.entries(patch)) {
     if (isName(name) && !RULES[name].isValid(value)) throw new Error(RULES[name].refusal);

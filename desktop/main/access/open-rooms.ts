@@ -8,7 +8,7 @@ import { isRoomAccess } from '../library/library-record.ts';
 import { isVerifier } from './vault-record.ts';
 
 /** Time for a server to answer before this PC decides by itself. */
-export const UNLOCK_TIMEOUT_MS = 3500;
+const UNLOCK_TIMEOUT_MS = 3500;
 
 /** Opens and locks the rooms of this PC. A lock wins over everything that was asked for before it. */
 export class OpenRooms {

@@ -9,7 +9,6 @@ import { Sharing } from './sharing.ts';
 /** Everything that works with the rooms of the connected server. */
 export interface RoomServices {
   connections: Connections;
-  openRooms: OpenRooms;
   sync: LibrarySync;
   edits: RoomEdits;
   sharing: Sharing;
@@ -23,7 +22,6 @@ export function createRoomServices(options: Omit<LibrarySyncOptions, 'openRooms'
   const sync = new LibrarySync({ ...options, openRooms });
   return {
     connections,
-    openRooms,
     sync,
     edits: new RoomEdits(connections, sync),
     sharing: new Sharing(connections, sync),
