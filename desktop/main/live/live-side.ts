@@ -3,6 +3,7 @@ import type { Language } from '../../../common/bridge.ts';
 import type { LiveEvent } from '../../../common/live.ts';
 import { packageVersion } from '../../../common/node/shipped-files.ts';
 import { LiveService } from '../../live/service/live-service.ts';
+import { OverlayServer } from '../../live/widgets/overlay-server.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import { backupOperation } from '../backup/backup-operation.ts';
 import { DailyBackup } from '../backup/daily-backup.ts';
@@ -52,9 +53,11 @@ export async function startLiveSide({
   });
   backup.start();
 
+  const widgetPages = await startWidgetPages(live);
+
   const operations = liveOperations({
     live,
-    widgetPages: null,
+    widgetPages,
     liveTarget: async (roomId) => (await assertNamedRoomOpen(connections.current, roomId)).id,
     libraryMode: () => connections.summary().mode,
     language,
@@ -65,7 +68,21 @@ export async function startLiveSide({
     operations: { ...operations, backup: backupOperation(backup, shell) },
     async close() {
       backup.stop();
+      await widgetPages?.close();
       live.close();
     },
   };
+}
+
+/** Without a free port the app goes on, and only OBS has no widgets from this PC. */
+async function startWidgetPages(live: LiveService): Promise<OverlayServer | null> {
+  const server = new OverlayServer({ live, token: live.widgets.overlayToken() });
+  try {
+    await server.listen();
+    return server;
+  } catch (error) {
+    console.error('Widget OBS:', error instanceof Error ? error.message : error);
+    await server.close();
+    return null;
+  }
 }
