@@ -13,14 +13,18 @@ const ELLIPSIS_EM = 0.85;
  * words. The element's own text stays the whole name.
  */
 function shortenNames(root: HTMLElement): void {
-  for (const name of root.querySelectorAll('.name.short')) {
+  const changed = [...root.querySelectorAll<HTMLElement>('.name')]
+    .map((name) => ({ name, text: name.textContent ?? '', place: `${name.clientWidth} ${name.textContent}` }))
+    .filter(({ name, place }) => name.dataset.place !== place);
+  for (const { name, text, place } of changed) {
+    name.dataset.place = place;
     name.classList.remove('short');
-    name.replaceChildren(name.textContent ?? '');
+    name.textContent = text;
   }
-  const long = [...root.querySelectorAll<HTMLElement>('.name')].filter((name) => name.scrollWidth > name.clientWidth);
-  const cuts = long.map((name) => ({ name, start: startOfRest(name) }));
-  for (const { name, start } of cuts) {
-    const text = name.textContent ?? '';
+  const cuts = changed
+    .filter(({ name }) => name.scrollWidth > name.clientWidth)
+    .map(({ name, text }) => ({ name, text, start: startOfRest(name) }));
+  for (const { name, text, start } of cuts) {
     const dropped = el('span', '', text.slice(0, start));
     dropped.hidden = true;
     name.replaceChildren(dropped, text.slice(start));
@@ -72,7 +76,7 @@ function runLabels(root: HTMLElement): void {
     const lapMs = Math.round(Math.max(4, distance / PIXELS_A_SECOND) * (1 + REST) * 1000);
     label.style.setProperty('--run', `${distance}px`);
     label.style.setProperty('--dur', `${lapMs}ms`);
-    // Tied to the clock, a label that is drawn again goes on where it was.
+    // Tied to the clock, a label that is made anew goes on where the last one was.
     label.style.setProperty('--delay', `${-(Date.now() % lapMs)}ms`);
   }
 }

@@ -1,30 +1,23 @@
 import { byId } from '../../common/page/by-id.ts';
+import { setChildren } from './elements.ts';
 import { fitTexts } from './fitting.ts';
 import { createHiding } from './hiding.ts';
+import { Motion } from './motion.ts';
 import type { Options } from './options.ts';
 import { tickAll } from './ticking.ts';
 import type { ViewKind, WidgetState } from './view.ts';
 
 const TICK_MS = 250;
 
-/** Runs a view on this page, and answers how to draw a state with it. */
+/** Runs a view on this page, and answers how to show a state with it. */
 export function startView({ create, hidesAs }: ViewKind, options: Options): (state: WidgetState) => void {
   const root = byId('root');
   const hide = createHiding(hidesAs);
-  const view = create({
-    root,
-    options,
-    show(...nodes) {
-      // New elements begin their lasting motions anew: this sets them to where the old ones were.
-      root.style.setProperty('--phase', `${-Math.round(performance.now())}ms`);
-      root.replaceChildren(...nodes);
-    },
-  });
-  const tick = () => {
+  const view = create(options);
+  setInterval(() => {
     tickAll();
     view.fit?.();
-  };
-  setInterval(tick, TICK_MS);
+  }, TICK_MS);
   addEventListener('resize', () => {
     fitTexts(root);
     view.fit?.();
@@ -32,11 +25,16 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
   return (state) => {
     hide(state.hide);
     try {
-      view.draw(state);
+      setChildren(root, view.draw(state));
+      tickAll();
+      fitTexts(root);
+      view.fit?.();
+      // From here on the browser has styled the drawing, and what is set in motion costs no second pass.
+      view.drawn?.();
     } catch (error) {
+      // The page keeps what it shows, and goes on with the next state.
       console.error(error);
     }
-    fitTexts(root);
-    tick();
+    Motion.startAll();
   };
 }

@@ -1,97 +1,113 @@
-import { el, format } from './elements.ts';
+import { el, format, setText } from './elements.ts';
 
-/*
- * The page is drawn anew with every gift, many times while one figure still swells. So a motion is remembered with the
- * moment when it began, and the new elements take it up from there: an element with the class "gained" finds in --gained
- * the delay for its animations, which lies in the past.
- */
+const starting = new Set<Motion>();
 
-function mark(element: HTMLElement, name: string, ageMs: number): void {
-  element.classList.add(name);
-  element.style.setProperty(`--${name}`, `${-Math.round(ageMs)}ms`);
-}
-
-/** Marks an element for a while after a value has changed. What the page shows first is nothing new. */
-export class Change {
+/** Marks an element with a class for as long as the motion lasts that the class starts. */
+export class Motion {
+  readonly #element: HTMLElement;
   readonly #name: string;
   readonly #lengthMs: number;
-  #value: string | null = null;
-  #changedAt = Number.NEGATIVE_INFINITY;
+  #end: ReturnType<typeof setTimeout> | undefined;
 
-  /** `name` is the class of the mark; `lengthMs` how long its motion takes. */
-  constructor(name: string, lengthMs: number) {
+  constructor(element: HTMLElement, name: string, lengthMs: number) {
+    this.#element = element;
     this.#name = name;
     this.#lengthMs = lengthMs;
   }
 
-  /** Takes the value of a new drawing; an empty one marks nothing. */
-  mark(element: HTMLElement | undefined, value: string): void {
-    const now = performance.now();
-    if (this.#value !== null && this.#value !== value) this.#changedAt = now;
-    this.#value = value;
-    const age = now - this.#changedAt;
-    if (element && value && age < this.#lengthMs) mark(element, this.#name, age);
+  /** Starts it anew, with the others of this drawing. */
+  start(): void {
+    this.#element.classList.remove(this.#name);
+    starting.add(this);
+  }
+
+  /** Starts all motions of a drawing. An animation begins anew only when the browser has styled its element without it. */
+  static startAll(): void {
+    if (starting.size > 0) void document.body.offsetWidth;
+    for (const motion of starting) motion.#begin();
+    starting.clear();
+  }
+
+  #begin(): void {
+    this.#element.classList.add(this.#name);
+    clearTimeout(this.#end);
+    this.#end = setTimeout(() => this.#element.classList.remove(this.#name), this.#lengthMs);
   }
 }
 
-/** A figure swells this long; the next gain lets it swell again. */
+/** How long a figure swells: gifts that follow at once don't make it tremble. */
 const SWELL_MS = 600;
-/** How long a "+N" rises and fades; in between it stands still. */
-const SUM_MS = 1800;
-const SUM_STEADY_MS = 500;
+/** How long a "+N" stands after the last gift that it counts, and then fades. */
+const SUM_MS = 1250;
+const SUM_FADE_MS = 550;
 
-interface Figure {
-  value: number;
-  swollenAt: number;
-  /** What its "+N" says; 0 without one. */
-  sum: number;
-  summedAt: number;
+interface GrowthOptions {
+  /** The class that marks its element. */
+  name?: string;
+  /** Lets a "+N" rise from the element. */
+  hasSum?: boolean;
+  /** What the figure has grown from when it is seen first; without it, that was no growth. */
+  from?: number | undefined;
 }
 
-/** Remembers the figures of a view, and marks those that have just grown. */
-export class Gains {
-  #figures: ReadonlyMap<string, Figure> | null = null;
+/** Follows a figure, and marks its element whenever it has grown. */
+export class Growth {
+  readonly #motion: Motion;
+  readonly #sum: Sum | null;
+  #value: number | undefined;
+  #swollenAt = Number.NEGATIVE_INFINITY;
 
-  /** Takes all figures of a new drawing. What the page shows first has not grown. */
-  note(values: Iterable<readonly [id: string, value: number]>): void {
-    const now = performance.now();
-    const known = this.#figures;
-    const figures = new Map<string, Figure>();
-    for (const [id, exact] of values) {
-      const value = Math.round(exact);
-      const last = known?.get(id) ?? {
-        value: known ? 0 : value,
-        swollenAt: 0,
-        sum: 0,
-        summedAt: 0,
-      };
-      figures.set(id, value === last.value ? last : changed(last, value, now));
-    }
-    this.#figures = figures;
+  constructor(element: HTMLElement, { name = 'gained', hasSum = false, from }: GrowthOptions = {}) {
+    this.#motion = new Motion(element, name, 1400);
+    this.#sum = hasSum ? new Sum(element) : null;
+    this.#value = from;
   }
 
-  /** Marks the element of a figure that has just grown, with a "+N" if wanted. */
-  mark(element: HTMLElement, id: string, { name = 'gained', hasSum = false } = {}): void {
-    const figure = this.#figures?.get(id);
+  follow(exact: number): void {
+    const value = Math.round(exact);
+    const gain = value - (this.#value ?? value);
+    this.#value = value;
+    if (gain <= 0) return;
+    this.#sum?.add(gain);
     const now = performance.now();
-    if (!figure?.sum || now - figure.summedAt >= SUM_MS) return;
-    mark(element, name, now - figure.swollenAt);
-    if (!hasSum) return;
-    const sum = el('b', '', `+${format(figure.sum)}`);
-    mark(sum, 'bump', now - figure.summedAt);
-    element.append(sum);
+    if (now - this.#swollenAt < SWELL_MS) return;
+    this.#swollenAt = now;
+    this.#motion.start();
   }
 }
 
-/** Gifts that follow each other count up in one "+N": one that began anew with each of them would never be seen. */
-function changed(last: Figure, value: number, now: number): Figure {
-  if (value < last.value) return { ...last, value, sum: 0 };
-  const age = now - last.summedAt;
-  const goesOn = last.sum > 0 && age < SUM_MS;
-  return {
-    value,
-    swollenAt: goesOn && now - last.swollenAt < SWELL_MS ? last.swollenAt : now,
-    sum: value - last.value + (goesOn ? last.sum : 0),
-    summedAt: goesOn ? now - Math.min(age, SUM_STEADY_MS) : now,
-  };
+/** A "+N". Gifts that follow each other count up in one: one that began anew with each of them would never be seen. */
+class Sum {
+  readonly #parent: HTMLElement;
+  readonly #element = el('b', 'bump');
+  #total = 0;
+  #next: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(parent: HTMLElement) {
+    this.#parent = parent;
+  }
+
+  add(gain: number): void {
+    this.#total += gain;
+    setText(this.#element, `+${format(this.#total)}`);
+    this.#element.classList.remove('fades');
+    if (!this.#element.isConnected) this.#parent.append(this.#element);
+    clearTimeout(this.#next);
+    this.#next = setTimeout(() => this.#fade(), SUM_MS);
+  }
+
+  #fade(): void {
+    this.#element.classList.add('fades');
+    this.#next = setTimeout(() => {
+      this.#element.remove();
+      this.#total = 0;
+    }, SUM_FADE_MS);
+  }
+}
+
+/** Lets an element, or a part of it, come to its place from elsewhere. Answers how to stop it there. */
+export function comeFrom(element: HTMLElement, transform: string, timing: KeyframeAnimationOptions): () => void {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {};
+  const motion = element.animate([{ transform }, { transform: 'none' }], timing);
+  return () => motion.cancel();
 }

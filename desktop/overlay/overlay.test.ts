@@ -100,11 +100,11 @@ test('shows the scores, the highest on top, and marks what a gift changed', asyn
   assert.deepEqual(await texts(page, '.row'), ['1Nguyễn Hoàng Thị Phương Thanh Bình1.200', '2An5']);
   const shown = await page.locator('.row.first .name').innerText();
   assert(' Hoàng Thị Phương Thanh Bình'.endsWith(` ${shown}`), shown);
-  assert.equal(await page.locator('.gained, .moved, .winner').count(), 0);
+  assert.equal(await page.locator('.gained, .leads, .winner').count(), 0);
 
   await show(page, scores(2000, 1200));
   assert.deepEqual(await texts(page, '.row'), ['1An2.000+1.995', '2Nguyễn Hoàng Thị Phương Thanh Bình1.200']);
-  assert.equal(await page.locator('.row.first.gained.moved').count(), 1);
+  assert.equal(await page.locator('.row.first.gained.leads').count(), 1);
 
   // Gifts that follow at once count up in the same mark, also past a drawing that changed another row.
   await show(page, scores(2000, 1201));
@@ -234,7 +234,7 @@ test('shows each phase of a Duel', async () => {
   assert.deepEqual(await texts(page, '.header, .votes, .stage'), ['LƯỢT 4CHUẨN BỊ', 'AAnTHỦ🔥3VSBBìnhCÔNG']);
   assert.deepEqual(await look({ phase: 'bout', endsAt: NOW + 9_500 }), ['LƯỢT 40:10', '00']);
   assert.deepEqual(await look({ phase: 'bout', votes }), ['LƯỢT 4', '101.500']);
-  assert.equal(await page.locator('.clash.slides > .push').count(), 2);
+  assert.equal(await page.locator('.clash > .push').count(), 2);
   assert.deepEqual(await look({ phase: 'result', votes, winner: 'draw' }), ['LƯỢT 4HÒA', '101.500']);
   assert.deepEqual(await look({ phase: 'result', votes, winner: 'challenger' }), [
     'LƯỢT 4KẾT QUẢ',

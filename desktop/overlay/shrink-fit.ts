@@ -1,10 +1,13 @@
+import { byId } from '../../common/page/by-id.ts';
+
 const MARGIN = 10;
 
 /**
  * Keeps a content that is wider or higher than its source inside it, centred and from the top; it never grows. Answers
  * how to follow the sizes: cheap while they stand still.
  */
-export function createShrinkFit(root: HTMLElement, scale: number): () => void {
+export function createShrinkFit(scale: number): () => void {
+  const root = byId('root');
   document.body.classList.add('shrink-fit');
   const margin = MARGIN * scale;
   let last = '';

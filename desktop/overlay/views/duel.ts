@@ -1,6 +1,6 @@
 import type { DancerTag, DuelView } from '../../../common/overlay-state.ts';
-import { el, format, inColor, picture } from '../elements.ts';
-import { Change } from '../motion.ts';
+import { el, format, Parts, picture, setChildren, setColor, whenChanged } from '../elements.ts';
+import { Motion } from '../motion.ts';
 import { countdown } from '../ticking.ts';
 import type { ViewKind } from '../view.ts';
 import { testBadge } from './round-header.ts';
@@ -8,57 +8,81 @@ import { VoteBar } from './vote-bar.ts';
 
 /** The Duel stage: the defender, the challenger, and the votes between them. */
 export const duel: ViewKind = {
-  create({ show }) {
-    const voteBar = new VoteBar();
-    const victory = new Change('wins', 2000);
+  create() {
+    const drawHeader = whenChanged(header);
+    const drawDefender = whenChanged(side);
+    const drawChallenger = whenChanged(side);
+    const drawRevive = whenChanged(reviveMeter);
+    const versus = el('b', 'vs', 'VS');
+    const stage = el('div', 'stage');
+    const victory = new Motion(stage, 'wins', 2000);
+    let lastResult: string | null = null;
+    const bars = new Parts(() => new VoteBar());
+    let bar: VoteBar | undefined;
     return {
       draw({ duel, simulated }) {
-        if (!duel?.defender) {
-          show();
-          return;
-        }
-        const { phase, bout, winner, revive } = duel;
-        const header = el('div', 'header center', el('span', 'round', `LƯỢT ${bout}`), ...phaseClock(duel));
-        if (simulated) header.prepend(testBadge());
-        const stage = el('div', 'stage', side(duel, 'defender'), el('b', 'vs', 'VS'), side(duel, 'challenger'));
-        victory.mark(stage, winner ? `${bout} ${winner}` : '');
-        const rest = revive ? [reviveMeter(revive)] : [];
-        if (phase === 'ready') show(header, stage, ...rest);
-        else voteBar.replace(duel, (bar) => show(header, stage, bar, ...rest));
+        if (!duel?.defender) return [];
+        const { phase, bout, streak, defender, challenger, votes, winner, endsAt, revive } = duel;
+        const decided = phase === 'result' || phase === 'done' ? winner : null;
+        setChildren(stage, [
+          drawDefender({ role: 'defender', dancer: defender, streak, decided }),
+          versus,
+          drawChallenger({ role: 'challenger', dancer: challenger, streak: 0, decided }),
+        ]);
+        const result = `${bout} ${winner}`;
+        if (winner && lastResult !== null && lastResult !== result) victory.start();
+        lastResult = result;
+
+        const boutKey = [bout, defender.id, challenger?.id].join();
+        bar = phase === 'ready' ? undefined : bars.show([[boutKey, votes]]).get(boutKey);
+        return [
+          drawHeader({ phase, bout, endsAt, winner, simulated }),
+          stage,
+          ...(bar ? [bar.element] : []),
+          ...(revive ? [drawRevive(revive)] : []),
+        ];
       },
+      drawn: () => bar?.drawn(),
     };
   },
 };
 
-function phaseClock({ phase, endsAt, winner }: DuelView): HTMLElement[] {
-  if (phase === 'bout') return endsAt === null ? [] : [countdown(el('span', 'clock'), endsAt)];
-  const result = winner === 'draw' ? 'HÒA' : 'KẾT QUẢ';
-  const text = {
-    ready: 'CHUẨN BỊ',
-    result,
-    revive: 'HỒI SINH',
-    done: 'KẾT THÚC',
-  }[phase];
-  return [el('span', 'clock ended', text)];
+type Head = Pick<DuelView, 'phase' | 'bout' | 'endsAt' | 'winner'> & { simulated: boolean | null | undefined };
+
+function header({ phase, bout, endsAt, winner, simulated }: Head): HTMLElement {
+  const head = el('div', 'header center', ...(simulated ? [testBadge()] : []), el('span', 'round', `LƯỢT ${bout}`));
+  if (phase !== 'bout') {
+    const result = winner === 'draw' ? 'HÒA' : 'KẾT QUẢ';
+    const text = { ready: 'CHUẨN BỊ', result, revive: 'HỒI SINH', done: 'KẾT THÚC' }[phase];
+    head.append(el('span', 'clock ended', text));
+  } else if (endsAt !== null) {
+    head.append(countdown(el('span', 'clock'), endsAt));
+  }
+  return head;
 }
 
-function side(duel: DuelView, role: 'defender' | 'challenger'): HTMLElement {
-  const { phase, streak, winner } = duel;
-  const dancer = duel[role];
+interface Side {
+  role: 'defender' | 'challenger';
+  dancer: DancerTag | null;
+  /** Bouts won in a row. */
+  streak: number;
+  decided: DuelView['winner'];
+}
+
+function side({ role, dancer, streak, decided }: Side): HTMLElement {
   const card = el('div', `duel-side ${role}`);
   if (!dancer) return card;
+  setColor(card, dancer.color);
   const tags = el('span', 'tags', el('span', '', role === 'defender' ? 'THỦ' : 'CÔNG'));
-  if (role === 'defender' && streak > 0) tags.append(el('span', '', `🔥${streak}`));
+  if (streak > 0) tags.append(el('span', '', `🔥${streak}`));
   card.append(face(dancer), el('span', 'name', dancer.name), tags);
-
-  const isOver = phase === 'result' || phase === 'done';
-  if (isOver && winner === role) {
+  if (decided === role) {
     card.classList.add('won');
     card.append(el('b', 'won-label', 'THẮNG'));
-  } else if (isOver && winner && winner !== 'draw') {
+  } else if (decided && decided !== 'draw') {
     card.classList.add('lost');
   }
-  return inColor(card, dancer.color);
+  return card;
 }
 
 /** Her own gift, or the first letter of her name on her colour. */

@@ -1,27 +1,22 @@
 import type { GameplayGiftView } from '../../../common/overlay-state.ts';
-import { el, format, picture } from '../elements.ts';
+import { el, firstLetters, format, picture, setProperty, setText } from '../elements.ts';
 import { clockText, ticking } from '../ticking.ts';
 
-/** The round picture of a gift that orders a performance, with the look and the effect that the room chose for it. */
-export function playRing({ giftId, icon, name, giftName, look }: GameplayGiftView, clipKey: string): HTMLElement {
+/** How a gift that orders a performance looks: its picture, and what the room chose for it. */
+export type GiftLook = Pick<GameplayGiftView, 'icon' | 'name' | 'giftName' | 'effect' | 'glow' | 'look'>;
+
+/** The classes that give an element the look, the colours and the glow of such a gift. */
+export function playClasses({ effect, glow, look }: GiftLook): string {
+  return `fx-${effect} ${glow === 'nhe' ? 'nhe' : 'manh'} look-${look === 'vong' || isClip(look) ? look : 'bong'}`;
+}
+
+/** Its round picture. */
+export function playRing({ icon, name, giftName, look }: GiftLook): HTMLElement {
   const image = icon
     ? picture('play-icon', icon)
     : el('span', 'play-icon letters', firstLetters(name || giftName || '') || '?');
-  if (look === 'vong') return el('span', 'play-ring', el('i', 'rays'), image);
-  if (look === 'khoi' || look === 'phale')
-    return el('span', 'play-ring', clip(`${clipKey}${giftId}:${look}`, look), image);
-  return el('span', 'play-ring', ...bubble(), image);
-}
-
-/** The classes that give an element the look, the colours and the glow of such a gift. */
-export function playClasses({ effect, glow, look }: GameplayGiftView): string {
-  const lookClass = {
-    vong: 'look-vong',
-    khoi: 'look-video look-khoi',
-    phale: 'look-video look-phale',
-    bong: 'look-bong',
-  }[look];
-  return `fx-${effect} ${glow === 'nhe' ? 'nhe' : 'manh'} ${lookClass ?? 'look-bong'}`;
+  const around = isClip(look) ? [clip(look)] : look === 'vong' ? [el('i', 'rays')] : bubble();
+  return el('span', 'play-ring', ...around, image);
 }
 
 /** Shows on `info` the time left of the performance that the gift ordered, else how many came; `item` is on meanwhile. */
@@ -30,18 +25,14 @@ export function followPerformance(item: HTMLElement, info: HTMLElement, gift: Ga
   ticking(item, (now) => {
     const left = endsAt === null ? 0 : Math.max(0, endsAt - now);
     const text = left > 0 ? clockText(left) : count > 0 ? `×${format(count)}` : '';
-    if (info.textContent !== text) info.textContent = text;
+    setText(info, text);
     item.classList.toggle('on', left > 0);
     item.classList.toggle('blank', text === '');
-    if (left > 0) item.style.setProperty('--left', String(Math.min(1, left / (durationSec * 1000))));
+    if (left > 0) setProperty(item, '--left', String(Math.min(1, left / (durationSec * 1000))));
   });
 }
 
-export function firstLetters(name: string): string {
-  return Array.from(name).slice(0, 2).join('');
-}
-
-const BUBBLE = ['halo', 'ball', 'caustic', 'rim', 'gloss', 'glint', 'bwave'];
+const LAYERS = ['halo', 'ball', 'caustic', 'rim', 'gloss', 'glint', 'bwave'];
 const PIECES = 10;
 
 /** Layers of glass, and the paper that flies when another gift comes. */
@@ -51,35 +42,29 @@ function bubble(): HTMLElement[] {
     const distance = 46 + (index % 3) * 12;
     const turn = (160 + 24 * index) * (index % 2 === 1 ? 1 : -1);
     const piece = el('i');
-    piece.style.setProperty('--x', `calc(${Math.round(Math.cos(angle) * distance)} * var(--u))`);
-    piece.style.setProperty('--y', `calc(${Math.round(Math.sin(angle) * distance)} * var(--u))`);
+    piece.style.setProperty('--x', `${Math.round(Math.cos(angle) * distance) / 100}rem`);
+    piece.style.setProperty('--y', `${Math.round(Math.sin(angle) * distance) / 100}rem`);
     piece.style.setProperty('--turn', `${turn}deg`);
     return piece;
   });
-  return [...BUBBLE.map((part) => el('i', `bub ${part}`)), el('span', 'bub-conf', ...paper)];
+  return [...LAYERS.map((layer) => el('i', `bub ${layer}`)), el('span', 'bub-conf', ...paper)];
 }
 
-/** Made once each, so that a clip plays on when its tile is drawn anew. */
-const clips = new Map<string, HTMLVideoElement>();
+type ClipLook = 'khoi' | 'phale';
 
-function clip(key: string, look: 'khoi' | 'phale'): HTMLVideoElement {
-  const known = clips.get(key);
-  if (known) return known;
+function isClip(look: GiftLook['look']): look is ClipLook {
+  return look === 'khoi' || look === 'phale';
+}
+
+function clip(look: ClipLook): HTMLVideoElement {
   const video = el('video', 'play-clip');
-  Object.assign(video, {
-    muted: true,
-    loop: true,
-    autoplay: true,
-    playsInline: true,
-    preload: 'auto',
-    ariaHidden: 'true',
-  });
+  Object.assign(video, { muted: true, loop: true, autoplay: true, playsInline: true, preload: 'auto' });
+  video.ariaHidden = 'true';
   video.addEventListener('error', () => video.classList.add('off'));
-  // The browser pauses a clip that leaves the page, also for the moment of a redraw.
+  // The browser may pause a clip, for instance while its source is hidden.
   ticking(video, () => {
     if (video.paused && !video.classList.contains('off')) video.play().catch(() => {});
   });
   video.src = `fx-${look}.webm`;
-  clips.set(key, video);
   return video;
 }

@@ -1,5 +1,5 @@
 import type { RoundView } from '../../../common/overlay-state.ts';
-import { el } from '../elements.ts';
+import { el, whenChanged } from '../elements.ts';
 import { countdown } from '../ticking.ts';
 import type { WidgetState } from '../view.ts';
 
@@ -9,14 +9,14 @@ interface HeaderOptions {
   isCentred?: boolean;
 }
 
-/** The round and its time above a board; nothing when there is nothing to say. */
-export function roundHeader(
-  { round, simulated }: WidgetState,
-  { hasHeader, isCentred = false }: HeaderOptions,
-): HTMLElement[] {
-  const parts = round && hasHeader ? roundParts(round, isCentred) : [];
-  if (simulated) parts.unshift(testBadge());
-  return parts.length > 0 ? [el('div', isCentred ? 'header center' : 'header', ...parts)] : [];
+/** Answers how to draw the round and its time above a board; nothing when there is nothing to say. */
+export function createRoundHeader({ hasHeader, isCentred = false }: HeaderOptions) {
+  const draw = whenChanged(({ round, simulated }: Pick<WidgetState, 'round' | 'simulated'>) => {
+    const parts = round && hasHeader ? roundParts(round, isCentred) : [];
+    if (simulated) parts.unshift(testBadge());
+    return parts.length > 0 ? [el('div', isCentred ? 'header center' : 'header', ...parts)] : [];
+  });
+  return ({ round, simulated }: WidgetState): HTMLElement[] => draw({ round, simulated });
 }
 
 /** Marks what a test session shows. */

@@ -1,66 +1,62 @@
 import type { DuelView } from '../../../common/overlay-state.ts';
-import { el, format } from '../elements.ts';
-import { Gains } from '../motion.ts';
+import { el, format, setText } from '../elements.ts';
+import { comeFrom, Growth } from '../motion.ts';
+
+const PUSH: KeyframeAnimationOptions = { duration: 750, easing: 'cubic-bezier(0.2, 1.45, 0.4, 1)' };
 
 /** The votes of a bout as two fields that push against each other. */
 export class VoteBar {
-  #bout = '';
-  #gains = new Gains();
-  #bar: Bar | null = null;
+  readonly #left = new Field();
+  readonly #right = new Field();
+  readonly #spark = el('i', 'spark');
+  readonly element = el('div', 'votes', this.#left.element, this.#spark, this.#right.element);
+  readonly #clash = new Growth(this.element, { name: 'clash' });
+  #votes = '';
+  /** Where the fields were seen to meet before the drawing, when it changes that. */
+  #metAt: number | null = null;
+  #stops: (() => void)[] = [];
 
-  /** `show` puts the new bar on the page, in place of the last one. */
-  replace({ bout, defender, challenger, votes }: DuelView, show: (bar: HTMLElement) => void): void {
-    const key = [bout, defender?.id, challenger?.id].join(':');
-    const last = key === this.#bout ? this.#bar : null;
-    if (!last) this.#gains = new Gains();
-    const bar = drawBar(votes);
-    this.#gains.note([...Object.entries(votes), ['all', votes.defender + votes.challenger]]);
-    this.#gains.mark(bar.left, 'defender', { name: 'push' });
-    this.#gains.mark(bar.right, 'challenger', { name: 'push' });
-    this.#gains.mark(bar.element, 'all', { name: 'clash' });
+  show({ defender, challenger }: DuelView['votes']): void {
+    const votes = `${defender} ${challenger}`;
+    this.#metAt = this.element.isConnected && votes !== this.#votes ? this.#meetingPoint() : null;
+    this.#votes = votes;
+    const total = defender + challenger;
+    this.#left.show(defender, total);
+    this.#right.show(challenger, total);
+    this.#clash.follow(total);
+  }
 
-    const from = last && meetingPoint(last);
-    show(bar.element);
-    if (from !== null) slideFrom(from, bar);
-    this.#bout = key;
-    this.#bar = bar;
+  /** Runs once the bar is on the page. */
+  drawn(): void {
+    if (this.#metAt === null) return;
+    for (const stop of this.#stops) stop();
+    const way = this.#metAt - this.#meetingPoint();
+    const [left, right] = [this.#left.scaleFor(way), this.#right.scaleFor(-way)];
+    this.#stops = [
+      comeFrom(this.#left.element, left, { ...PUSH, pseudoElement: '::before' }),
+      comeFrom(this.#right.element, right, { ...PUSH, pseudoElement: '::before' }),
+      comeFrom(this.#spark, `translateX(${way}px)`, PUSH),
+    ];
+  }
+
+  #meetingPoint(): number {
+    return this.#spark.getBoundingClientRect().x - this.element.getBoundingClientRect().x;
   }
 }
 
-interface Bar {
-  element: HTMLElement;
-  left: HTMLElement;
-  spark: HTMLElement;
-  right: HTMLElement;
-}
+class Field {
+  readonly #count = el('b');
+  readonly element = el('span', '', this.#count);
+  readonly #push = new Growth(this.element, { name: 'push' });
 
-function drawBar(votes: DuelView['votes']): Bar {
-  const total = votes.defender + votes.challenger;
-  const field = (count: number) => {
-    const element = el('span', '', el('b', '', format(count)));
-    element.style.flexGrow = String(total > 0 ? (100 * count) / total : 1);
-    return element;
-  };
-  const [left, spark, right] = [field(votes.defender), el('i', 'spark'), field(votes.challenger)];
-  return {
-    element: el('div', 'votes', left, spark, right),
-    left,
-    spark,
-    right,
-  };
-}
+  show(votes: number, total: number): void {
+    setText(this.#count, format(votes));
+    this.element.style.flexGrow = String(total > 0 ? (100 * votes) / total : 1);
+    this.#push.follow(votes);
+  }
 
-/** Where the fields are seen to meet now, also on their way, from the left end of the bar. */
-function meetingPoint({ element, spark }: Bar): number {
-  return spark.getBoundingClientRect().x - element.getBoundingClientRect().x;
-}
-
-/** Lets the fields move from where they met before. */
-function slideFrom(from: number, bar: Bar): void {
-  const distance = from - meetingPoint(bar);
-  if (Math.abs(distance) < 1) return;
-  bar.element.classList.add('slides');
-  bar.spark.style.setProperty('--from', `${distance}px`);
-  bar.left.style.setProperty('--was', String(1 + distance / bar.left.offsetWidth));
-  bar.right.style.setProperty('--was', String(1 - distance / bar.right.offsetWidth));
+  /** How its colour looked when it was so much wider; its number doesn't stretch with it. */
+  scaleFor(surplus: number): string {
+    return `scaleX(${1 + surplus / this.element.offsetWidth})`;
+  }
 }

@@ -1,0 +1,64 @@
+import type { GameplayGiftView, StickerTile } from '../../../common/overlay-state.ts';
+import { el, firstLetters, format, picture, setColor, setText, whenChanged } from '../elements.ts';
+import { runningLabel } from '../fitting.ts';
+import { Growth } from '../motion.ts';
+import { ticking } from '../ticking.ts';
+import { followPerformance, type GiftLook, playClasses, playRing } from './gameplay-gift.ts';
+
+export interface DancerCell {
+  tile: StickerTile;
+  /** The highest score of the grid. */
+  best: number;
+  /** After how long without a gift her score drops back to 0; 0: never. */
+  fadesAfterMs: number;
+}
+
+/** A Dancer's own gift, her name and her score. */
+export class DancerSticker {
+  readonly element = el('div', 'sticker');
+  readonly #score = el('span', 'sticker-score');
+  readonly #growth: Growth;
+  readonly #drawLook = whenChanged(({ icon, giftName, label }: Pick<StickerTile, 'icon' | 'giftName' | 'label'>) => {
+    const letters = firstLetters(giftName ?? '') || '🎁';
+    const image = icon ? picture('sticker-icon', icon) : el('span', 'sticker-icon letters', letters);
+    this.element.replaceChildren(image, runningLabel('sticker-label', label), this.#score);
+  });
+
+  constructor(isInFirstDrawing: boolean) {
+    this.#growth = new Growth(this.element, { hasSum: true, from: isInFirstDrawing ? undefined : 0 });
+  }
+
+  show({ tile, best, fadesAfterMs }: DancerCell): void {
+    const { icon, giftName, label, color, score, lastAt } = tile;
+    this.#drawLook({ icon, giftName, label });
+    setColor(this.element, color);
+    this.#growth.follow(score);
+    ticking(this.#score, (now) => {
+      const hasFaded = fadesAfterMs > 0 && lastAt !== null && lastAt < now - fadesAfterMs;
+      setText(this.#score, hasFaded ? '0' : format(score));
+      this.element.classList.toggle('top', !hasFaded && score > 0 && score === best);
+    });
+  }
+}
+
+/** A gift that orders a performance. */
+export class GiftSticker {
+  readonly element = el('div');
+  readonly #info = el('span', 'play-info');
+  readonly #growth: Growth;
+  readonly #drawLook = whenChanged((gift: GiftLook) => {
+    this.element.className = `sticker play ${playClasses(gift)}`;
+    this.element.replaceChildren(playRing(gift), runningLabel('sticker-label play-name', gift.name), this.#info);
+  });
+
+  constructor(isInFirstDrawing: boolean) {
+    this.#growth = new Growth(this.element, { hasSum: true, from: isInFirstDrawing ? undefined : 0 });
+  }
+
+  show(gift: GameplayGiftView): void {
+    const { icon, name, giftName, effect, glow, look } = gift;
+    this.#drawLook({ icon, name, giftName, effect, glow, look });
+    followPerformance(this.element, this.#info, gift);
+    this.#growth.follow(gift.count);
+  }
+}

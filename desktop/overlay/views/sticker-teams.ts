@@ -1,0 +1,67 @@
+import type { StickerState, TeamScore } from '../../../common/overlay-state.ts';
+import { el, format, type Part, Parts, setChildren, setColor, setText, whenChanged } from '../elements.ts';
+import { fillGrid } from './sticker-grid.ts';
+
+type Teams = NonNullable<StickerState['teams']>;
+
+/** Answers how to draw the stickers of each team in a block of their own, with the gifts above and the teams' shares. */
+export function createTeams(): (
+  teams: Teams,
+  dancerCells: ReadonlyMap<string, { element: HTMLElement }>,
+  giftCells: readonly HTMLElement[],
+) => HTMLElement[] {
+  const playRow = el('div', 'play-row');
+  const drawShares = whenChanged(shares);
+  const blocks = new Parts(() => new TeamBlock());
+  const row = el('div', 'teams');
+  return ({ list, pkBar, columns }, dancerCells, giftCells) => {
+    setChildren(playRow, giftCells);
+    const shown = blocks.show(
+      list.map((team) => {
+        // Alone at the top; a tie marks nobody.
+        const isAhead = team.score > 0 && list.every((other) => other === team || other.score < team.score);
+        const cells = team.members.flatMap((id) => dancerCells.get(`d:${id}`)?.element ?? []);
+        return [team.id, { team, isAhead, cells, columns }];
+      }),
+    );
+    setChildren(
+      row,
+      [...shown.values()].map(({ element }) => element),
+    );
+    return [...(giftCells.length > 0 ? [playRow] : []), ...(pkBar ? [drawShares(list)] : []), row];
+  };
+}
+
+/** How the points divide among the teams; without points, alike. */
+function shares(teams: readonly TeamScore[]): HTMLElement {
+  const total = teams.reduce((sum, { score }) => sum + Math.max(0, score), 0);
+  const parts = teams.map(({ color, score }) => {
+    const part = el('i');
+    setColor(part, color);
+    part.style.flexGrow = String(total > 0 ? (100 * Math.max(0, score)) / total : 1);
+    return part;
+  });
+  return el('div', 'pk-bar', ...parts);
+}
+
+interface Block {
+  team: TeamScore;
+  isAhead: boolean;
+  cells: HTMLElement[];
+  columns: number;
+}
+
+class TeamBlock implements Part<Block> {
+  readonly #name = el('span', 'team-name');
+  readonly #score = el('b');
+  readonly #grid = el('div', 'grid');
+  readonly element = el('div', 'team', el('div', 'team-head', this.#name, this.#score), this.#grid);
+
+  show({ team, isAhead, cells, columns }: Block): void {
+    setText(this.#name, team.name);
+    setText(this.#score, format(team.score));
+    setColor(this.element, team.color);
+    this.element.classList.toggle('lead', isAhead);
+    fillGrid(this.#grid, cells, columns);
+  }
+}
