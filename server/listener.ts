@@ -14,7 +14,14 @@ export interface Listener {
 
 export async function listen(handler: RequestListener, host: string, port: number): Promise<Listener> {
   const server = createServer(
-    { maxHeaderSize: 16_384, requestTimeout: 120_000, headersTimeout: 15_000, keepAliveTimeout: 5000 },
+    {
+      maxHeaderSize: 16_384,
+      requestTimeout: 120_000,
+      headersTimeout: 15_000,
+      keepAliveTimeout: 5000,
+      // Node looks whether a time limit has passed only every 30 s unless told otherwise.
+      connectionsCheckingInterval: 1000,
+    },
     handler,
   );
   server.maxRequestsPerSocket = 100;
