@@ -29,17 +29,17 @@ report('key to playEffect, slowest of 24', keyMs, 'under 10 ms');
 const switchMs = await window.evaluate(async () => {
   const frame = () => new Promise(requestAnimationFrame);
   const times: number[] = [];
-  for (const id of ['legacy-mode', 'dancer-mode', 'legacy-mode', 'dancer-mode']) {
+  for (const tab of ['#legacy-mode', '#dancer-mode', '.dancer-tab:nth-child(4)', '.dancer-tab']) {
     await frame();
     const start = performance.now();
-    document.getElementById(id)?.click();
+    document.querySelector<HTMLElement>(tab)?.click();
     await frame();
     await frame();
     times.push(performance.now() - start);
   }
   return Math.max(...times);
 });
-report('switch of board, drawn', switchMs, 'under 100 ms');
+report('switch of board or Dancer, drawn', switchMs, 'under 100 ms');
 
 // One pad changes, then the main process tells the whole library again: the work of every edit and every poll.
 const pushMs = await window.evaluate(async () => {

@@ -77,6 +77,10 @@ test('whoever is pinned comes first, whoever rests is away, and a redraw moves n
   });
   await window.waitForSelector(tile('new'), { state: 'attached' });
   assert.deepEqual(await look(), before);
+  await window.click('.dancer-tab[data-id="board"]');
+  await window.click('.dancer-tab[data-id=""]');
+  const after = await look();
+  assert.deepEqual([after[0], after[2]], [before[0], before[2]]);
 });
 
 test('a random track is never the one before it', async () => {

@@ -131,6 +131,7 @@ export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: Dan
   frame.body.append(tools, el('p', 'hint', tr(HELP)), table, problem.node);
   draw();
   frame.open();
+  showIcons.input.focus();
   void gifts.load().then(draw);
   return frame;
 }
