@@ -158,6 +158,25 @@ test('a password closes a room for everybody who has not opened it', async (t) =
   assert.deepEqual([removed.body.token, removed.body.offlineVerifier, removed.body.recoveryCode], [null, null, null]);
 });
 
+test('the library is sent again only to those for whom it has changed', async (t) => {
+  const { server, client } = await testServer(t);
+  const ask = (tag = '', tokens = client.tokens) =>
+    fetch(`${server.url}/api/state`, {
+      headers: { Authorization: `Bearer ${TOKEN}`, 'X-Room-Tokens': JSON.stringify(tokens), 'If-None-Match': tag },
+    });
+  const tagOf = (answer: Response) => answer.headers.get('ETag') ?? '';
+
+  const room = await client.createRoom('Phòng kín');
+  const first = tagOf(await ask());
+  assert.equal((await ask(first)).status, 304);
+  await client.setPassword(room, 'mật khẩu 1');
+  const open = await ask(first);
+  assert.equal(open.status, 200);
+  const locked = await ask(tagOf(open), {});
+  assert.equal(locked.status, 200, 'the room is locked for whoever holds no session');
+  assert.equal((await ask(tagOf(locked), {})).status, 304);
+});
+
 test('a recovery code opens its room once', async (t) => {
   const { client } = await testServer(t);
   const room = await client.createRoom('Phòng kín');

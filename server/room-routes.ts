@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { fail } from '../common/http-error.ts';
 import type { Capabilities } from '../common/library.ts';
 import { unhurried } from '../common/node/unhurried.ts';
@@ -21,35 +22,56 @@ export const roomRoutes = [
   route('DELETE', '/api/rooms/:id', deleteRoom),
 ];
 
-// Every PC asks for this answer each 15 s, and it can be large: the text of a room or list is made once for all of them.
-const openRoomText = perRecord((room: StoredRoom) => Buffer.from(JSON.stringify(publicRoom(room))));
-const lockedRoomText = perRecord((room: StoredRoom) => Buffer.from(JSON.stringify(publicRoom(room, false))));
-const assetsText = perRecord((assets: readonly StoredAsset[]) => Buffer.from(JSON.stringify(assets.map(publicAsset))));
+// Every PC asks for this answer each 15 s, and it can be large: the text of a room or list is made once for all of them,
+// and a PC that names the answer it holds gets it again only when it has changed.
+const openRoomText = perRecord((room: StoredRoom) => taggedText(publicRoom(room)));
+const lockedRoomText = perRecord((room: StoredRoom) => taggedText(publicRoom(room, false)));
+const assetsText = perRecord((assets: readonly StoredAsset[]) => taggedText(assets.map(publicAsset)));
+
+interface TaggedText {
+  readonly text: Buffer;
+  readonly digest: Buffer;
+}
+
+function taggedText(value: unknown): TaggedText {
+  const text = Buffer.from(JSON.stringify(value));
+  return { text, digest: createHash('sha256').update(text).digest() };
+}
 
 /** An audio file as clients see it. */
 export function publicAsset({ extension: _, ...asset }: StoredAsset) {
   return asset;
 }
 
-async function sendState({ response, tokens }: LibraryCall, { store, sessions }: Library): Promise<void> {
+async function sendState({ request, response, tokens }: LibraryCall, { store, sessions }: Library): Promise<void> {
   const state = store.current;
-  const rooms: Buffer[] = [];
+  const rooms: TaggedText[] = [];
   // The first answer makes every room's text, which takes a second for a hundred full ones.
   for await (const room of unhurried(state.rooms)) {
-    if (rooms.length > 0) rooms.push(COMMA);
     rooms.push(sessions.allowed(room, tokens) ? openRoomText(room) : lockedRoomText(room));
   }
   const visible = visibleAssetIds(state, sessions, tokens);
   const assets = visible.size === state.assets.length ? state.assets : state.assets.filter(({ id }) => visible.has(id));
+  const sounds = assetsText(assets);
   const rest = JSON.stringify({ revision: state.revision, capabilities: CAPABILITIES }).slice(1);
-  jsonPieces(response, 200, [
+
+  const hash = createHash('sha256').update(rest).update(sounds.digest);
+  for (const { digest } of rooms) hash.update(digest);
+  const tag = `"${hash.digest('base64url')}"`;
+  if (request.headers['if-none-match'] === tag) {
+    response.writeHead(304, { ETag: tag, 'Cache-Control': 'no-store' }).end();
+    return;
+  }
+  const roomTexts = rooms.flatMap(({ text }, index) => (index > 0 ? [COMMA, text] : [text]));
+  const pieces = [
     Buffer.from('{"rooms":['),
-    ...rooms,
+    ...roomTexts,
     Buffer.from('],"assets":'),
-    assetsText(assets),
+    sounds.text,
     COMMA,
     Buffer.from(rest),
-  ]);
+  ];
+  jsonPieces(response, 200, pieces, { ETag: tag });
 }
 
 const COMMA = Buffer.from(',');
@@ -78,7 +100,7 @@ async function changeRoom({ request, response, id, tokens }: LibraryCall, { stor
     state.rooms = replaceRoom(state.rooms, result);
     return result;
   });
-  jsonPieces(response, 200, [openRoomText(changed)]);
+  jsonPieces(response, 200, [openRoomText(changed).text]);
 }
 
 async function deleteRoom({ response, id, tokens }: LibraryCall, { store, sessions }: Library): Promise<void> {

@@ -7,7 +7,7 @@ const makeLibrary = (...rooms: object[]) => ({ revision: 1, rooms, assets: [], c
 
 test('an answer is read as it stands, and what it repeats stays the same record', async () => {
   const answers = new LibraryAnswers();
-  const read = (text: string) => answers.read(inChunks(text));
+  const read = (text: string) => answers.read({ parts: inChunks(text), tag: null });
   const library = makeLibrary(room('mot', '"],}\\" \\\\'), room('hai', 'Phòng {[,:'), room('ba', '\\'));
   const first = await read(JSON.stringify(library));
   assert.deepEqual(first, library);

@@ -1,7 +1,7 @@
 import type { LibrarySnapshot } from '../../../common/library.ts';
 import { unhurried } from '../../../common/node/unhurried.ts';
 import { validateState } from '../library/library-record.ts';
-import type { ByteStream } from './server-client.ts';
+import type { ByteStream, StreamedAnswer } from './server-client.ts';
 
 /** A member of the library, as a text and as what it says. */
 interface Member {
@@ -17,9 +17,16 @@ export class LibraryAnswers {
   #text: Buffer = Buffer.alloc(0);
   #members: readonly Member[] = [];
   #state: LibrarySnapshot | null = null;
+  #tag: string | null = null;
 
-  async read(answer: ByteStream): Promise<LibrarySnapshot> {
-    const text = await readChanged(answer, this.#text);
+  /** Names the last answer to the server. */
+  get tag(): string | null {
+    return this.#tag;
+  }
+
+  /** No answer means that the last one still holds. */
+  async read(answer: StreamedAnswer | null): Promise<LibrarySnapshot> {
+    const text = answer ? await readChanged(answer.parts, this.#text) : this.#text;
     if (this.#state && text === this.#text) return this.#state;
 
     const members: Member[] = [];
@@ -47,6 +54,7 @@ export class LibraryAnswers {
     this.#text = text;
     this.#members = members;
     this.#state = state;
+    this.#tag = answer?.tag ?? null;
     return state;
   }
 }

@@ -25,6 +25,12 @@ export interface ServerClientOptions {
 
 export type ByteStream = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 
+export interface StreamedAnswer {
+  parts: ByteStream;
+  /** Names this content, so that the server can say that it is still the same. */
+  tag: string | null;
+}
+
 const ROUTES = [
   /^\/api\/state$/,
   /^\/api\/rooms(\/[\w-]+(\/(access|unlock|recover|password|session))?)?$/,
@@ -76,15 +82,21 @@ export class ServerClient {
   }
 
   /**
-   * Answers the body as it arrives. `timeoutMs` tells a server that is away; one that has begun to answer gets a minute,
-   * as a large library needs on a slow network.
+   * Answers the body as it arrives; null when it is still the content that `knownTag` names. `timeoutMs` tells a server
+   * that is away; one that has begun to answer gets a minute, as a large library needs on a slow network.
    */
-  async requestStream(route: string, { timeoutMs }: { timeoutMs: number }): Promise<ByteStream> {
+  async requestStream(
+    route: string,
+    { timeoutMs, knownTag }: { timeoutMs: number; knownTag: string | null },
+  ): Promise<StreamedAnswer | null> {
     const silence = new AbortController();
     const timer = setTimeout(() => silence.abort(new DOMException('The server is silent.', 'TimeoutError')), timeoutMs);
     const signal = AbortSignal.any([silence.signal, AbortSignal.timeout(60_000)]);
     try {
-      return (await this.#send('GET', route, undefined, { signal })).body ?? [];
+      const headers: Record<string, string> = knownTag ? { 'If-None-Match': knownTag } : {};
+      const response = await this.#send('GET', route, undefined, { signal, headers });
+      if (response.status === 304) return null;
+      return { parts: response.body ?? [], tag: response.headers.get('ETag') };
     } finally {
       clearTimeout(timer);
     }
@@ -115,7 +127,8 @@ export class ServerClient {
     }).catch((cause: unknown) => {
       throw new Error('Mất kết nối.', { cause });
     });
-    if (!response.ok) throw new HttpError(response.status, await refusalMessage(response, route));
+    if (!response.ok && response.status !== 304)
+      throw new HttpError(response.status, await refusalMessage(response, route));
     return response;
   }
 }

@@ -70,11 +70,15 @@ const library: LibrarySnapshot = { rooms, assets, revision: 1, capabilities: {} 
 const server = new Worker(
   `const { parentPort, workerData } = require('node:worker_threads');
   let state;
-  const server = require('node:http').createServer(({ url }, answer) => {
-    answer.end(url === '/api/state' ? state : Buffer.alloc(workerData));
+  let tag = 0;
+  const server = require('node:http').createServer(({ url, headers }, answer) => {
+    if (url !== '/api/state') return answer.end(Buffer.alloc(workerData));
+    answer.setHeader('ETag', String(tag));
+    answer.writeHead(headers['if-none-match'] === String(tag) ? 304 : 200);
+    answer.end(answer.statusCode === 304 ? undefined : state);
   });
   server.listen(0, '127.0.0.1', () => parentPort.postMessage(server.address().port));
-  parentPort.on('message', (next) => { state = next; parentPort.postMessage('ready'); });`,
+  parentPort.on('message', (next) => { state = next; tag++; parentPort.postMessage('ready'); });`,
   { eval: true, workerData: TRACK_BYTES },
 );
 const [port] = await once(server, 'message');

@@ -154,8 +154,9 @@ export class LibrarySync {
   async #sync(context: ConnectionContext, roomId: string): Promise<LibrarySnapshot> {
     await this.#openRooms.resume(context);
     const shown = new Map(context.roomSessions);
-    const answer = await context.sync.answers.read(
-      await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS }),
+    const { answers } = context.sync;
+    const answer = await answers.read(
+      await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: answers.tag }),
     );
     const rooms = [];
     for (const room of answer.rooms) {
