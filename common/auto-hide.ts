@@ -56,12 +56,13 @@ export interface AutoHideView {
   mode: GameFormat | null;
   /** The MC's own choice, which stands above the rules. */
   manual: 'hide' | 'show' | null;
-  widgets: Record<BackgroundWidget, WidgetHiding>;
+  /** A widget page may be newer than the app that tells it this, and have no entry. */
+  widgets: Partial<Record<BackgroundWidget, WidgetHiding>>;
 }
 
 export function hiddenFor(hide: AutoHideView, widget: BackgroundWidget): boolean {
   if (hide.manual) return hide.manual === 'hide';
-  const { perform, mode } = hide.widgets[widget];
+  const { perform = false, mode = false } = hide.widgets[widget] ?? {};
   return (perform && hide.perform) || (mode && hide.mode !== null);
 }
 

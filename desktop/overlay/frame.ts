@@ -1,9 +1,9 @@
 import { byId } from '../../common/page/by-id.ts';
-import { setChildren } from './elements.ts';
 import { fitTexts } from './fitting.ts';
 import { createHiding } from './hiding.ts';
 import { Motion } from './motion.ts';
 import type { Options } from './options.ts';
+import { setChildren } from './parts.ts';
 import { tickAll } from './ticking.ts';
 import type { ViewKind, WidgetState } from './view.ts';
 

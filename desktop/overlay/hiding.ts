@@ -10,7 +10,7 @@ export function createHiding(widget: BackgroundWidget | undefined): (hide: AutoH
     const { classList, style } = document.body;
     const fadeMs = hide ? Math.min(MAX_FADE_MS, Math.max(0, hide.fadeMs)) : DEFAULT_FADE_MS;
     const isHidden = Boolean(hide && widget && hiddenFor(hide, widget));
-    const look = (hide && widget && hide.widgets[widget].style) || 'fade';
+    const look = (hide && widget && hide.widgets[widget]?.style) || 'fade';
     const now = [isHidden, look, fadeMs].join();
     if (now === last) return;
 

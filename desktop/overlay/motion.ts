@@ -91,7 +91,7 @@ class Sum {
     this.#total += gain;
     setText(this.#element, `+${format(this.#total)}`);
     this.#element.classList.remove('fades');
-    if (!this.#element.isConnected) this.#parent.append(this.#element);
+    if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
     clearTimeout(this.#next);
     this.#next = setTimeout(() => this.#fade(), SUM_MS);
   }

@@ -8,8 +8,8 @@ const SOCKET_RETRY_MS = { first: 1000, last: 15_000 };
 type Receive = (state: WidgetState) => void;
 
 /**
- * Receives the room's states for as long as the page lives, the newest one first: from the cloud widget service by the
- * socket beside the page, from every other server by an event stream. When the server has new widget files, the page
+ * Receives the room's states for as long as the page lives: from the cloud widget service by the socket beside the page,
+ * from every other server by an event stream. When the server has new widget files, the page
  * loads itself anew.
  */
 export function followStates(receive: Receive): void {

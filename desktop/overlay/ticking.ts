@@ -1,3 +1,5 @@
+import { setText } from './elements.ts';
+
 const ticks = new WeakMap<Element, (now: number) => void>();
 
 /** Lets an element follow the time, in milliseconds since the epoch, for as long as it is on the page. */
@@ -21,8 +23,7 @@ export function clockText(leftMs: number): string {
 /** Makes an element count down to a moment, and hurry in its last ten seconds. */
 export function countdown<Kind extends Element>(element: Kind, endsAt: number): Kind {
   return ticking(element, (now) => {
-    const text = clockText(endsAt - now);
-    if (element.textContent !== text) element.textContent = text;
+    setText(element, clockText(endsAt - now));
     element.classList.toggle('urgent', endsAt - now <= 10_000);
   });
 }

@@ -1,6 +1,7 @@
 import type { DancerTag, DuelView } from '../../../common/overlay-state.ts';
-import { el, format, Parts, picture, setChildren, setColor, whenChanged } from '../elements.ts';
+import { el, format, picture, setColor } from '../elements.ts';
 import { Motion } from '../motion.ts';
+import { Parts, setChildren, whenChanged } from '../parts.ts';
 import { countdown } from '../ticking.ts';
 import type { ViewKind } from '../view.ts';
 import { testBadge } from './round-header.ts';
@@ -36,7 +37,7 @@ export const duel: ViewKind = {
         const boutKey = [bout, defender.id, challenger?.id].join();
         bar = phase === 'ready' ? undefined : bars.show([[boutKey, votes]]).get(boutKey);
         return [
-          drawHeader({ phase, bout, endsAt, winner, simulated }),
+          drawHeader({ phase, bout, endsAt, winner, simulated: Boolean(simulated) }),
           stage,
           ...(bar ? [bar.element] : []),
           ...(revive ? [drawRevive(revive)] : []),
@@ -47,7 +48,7 @@ export const duel: ViewKind = {
   },
 };
 
-type Head = Pick<DuelView, 'phase' | 'bout' | 'endsAt' | 'winner'> & { simulated: boolean | null | undefined };
+type Head = Pick<DuelView, 'phase' | 'bout' | 'endsAt' | 'winner'> & { simulated: boolean };
 
 function header({ phase, bout, endsAt, winner, simulated }: Head): HTMLElement {
   const head = el('div', 'header center', ...(simulated ? [testBadge()] : []), el('span', 'round', `LƯỢT ${bout}`));

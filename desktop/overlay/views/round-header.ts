@@ -1,5 +1,6 @@
 import type { RoundView } from '../../../common/overlay-state.ts';
-import { el, whenChanged } from '../elements.ts';
+import { el } from '../elements.ts';
+import { whenChanged } from '../parts.ts';
 import { countdown } from '../ticking.ts';
 import type { WidgetState } from '../view.ts';
 

@@ -1,5 +1,6 @@
-import { el, format, Parts, setColor, setText } from '../elements.ts';
+import { el, format, setColor, setText } from '../elements.ts';
 import { comeFrom, Growth, Motion } from '../motion.ts';
+import { Parts } from '../parts.ts';
 
 /** Who stands on a board, and with what. */
 export interface Entry {

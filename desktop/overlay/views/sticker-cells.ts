@@ -1,7 +1,8 @@
 import type { GameplayGiftView, StickerTile } from '../../../common/overlay-state.ts';
-import { el, firstLetters, format, picture, setColor, setText, whenChanged } from '../elements.ts';
+import { el, firstLetters, format, picture, setColor, setText } from '../elements.ts';
 import { runningLabel } from '../fitting.ts';
 import { Growth } from '../motion.ts';
+import { whenChanged } from '../parts.ts';
 import { ticking } from '../ticking.ts';
 import { followPerformance, type GiftLook, playClasses, playRing } from './gameplay-gift.ts';
 

@@ -1,4 +1,5 @@
-import { setChildren, setProperty } from '../elements.ts';
+import { setProperty } from '../elements.ts';
+import { setChildren } from '../parts.ts';
 
 /** Puts cells into a grid, which is no wider than they need. */
 export function fillGrid(grid: HTMLElement, cells: readonly HTMLElement[], columns: number): void {

@@ -1,5 +1,6 @@
 import type { StickerState, TeamScore } from '../../../common/overlay-state.ts';
-import { el, format, type Part, Parts, setChildren, setColor, setText, whenChanged } from '../elements.ts';
+import { el, format, setColor, setText } from '../elements.ts';
+import { elementsOf, type Part, Parts, setChildren, whenChanged } from '../parts.ts';
 import { fillGrid } from './sticker-grid.ts';
 
 type Teams = NonNullable<StickerState['teams']>;
@@ -24,10 +25,7 @@ export function createTeams(): (
         return [team.id, { team, isAhead, cells, columns }];
       }),
     );
-    setChildren(
-      row,
-      [...shown.values()].map(({ element }) => element),
-    );
+    setChildren(row, elementsOf(shown));
     return [...(giftCells.length > 0 ? [playRow] : []), ...(pkBar ? [drawShares(list)] : []), row];
   };
 }

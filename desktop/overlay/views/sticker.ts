@@ -1,5 +1,6 @@
 import type { StickerState } from '../../../common/overlay-state.ts';
-import { el, Parts } from '../elements.ts';
+import { el } from '../elements.ts';
+import { elementsOf, Parts } from '../parts.ts';
 import { createShrinkFit } from '../shrink-fit.ts';
 import type { ViewKind } from '../view.ts';
 import { createRoundHeader } from './round-header.ts';
@@ -36,34 +37,23 @@ function createBoard(): (state: StickerState, fadesAfterMs: number) => HTMLEleme
     const best = Math.max(0, ...tiles.map(({ score }) => score));
     const dancerCells = dancers.show(tiles.map((tile) => [`d:${tile.id}`, { tile, best, fadesAfterMs }]));
     const giftCells = gifts.show(plays.map((gift) => [`g:${gift.giftId}`, gift]));
-    if (teams)
-      return drawTeams(
-        teams,
-        dancerCells,
-        [...giftCells.values()].map(({ element }) => element),
-      );
+    if (teams) return drawTeams(teams, dancerCells, elementsOf(giftCells));
 
     const found = new Map<string, { element: HTMLElement }>([...dancerCells, ...giftCells]);
     if (!cells) {
-      fillGrid(
-        grid,
-        [...found.values()].map(({ element }) => element),
-        columns,
-      );
+      fillGrid(grid, elementsOf(found), columns);
       return [grid];
     }
     // Columns at the end that are empty in every row are left out, so that the grid stays in the middle.
     const width = Math.max(1, columns);
     const used = Math.max(0, ...cells.map((cell, index) => (cell === null ? 0 : (index % width) + 1)));
-    const shown = cells.map((cell, index) => {
-      gaps[index] ??= el('div', 'sticker gap');
-      return found.get(cell ?? '')?.element ?? gaps[index];
-    });
-    fillGrid(
-      grid,
-      shown.filter((_, index) => index % width < used),
-      used,
-    );
+    const shown = cells
+      .map((cell, index) => {
+        gaps[index] ??= el('div', 'sticker gap');
+        return found.get(cell ?? '')?.element ?? gaps[index];
+      })
+      .filter((_, index) => index % width < used);
+    fillGrid(grid, shown, used);
     return [grid];
   };
 }
