@@ -9,6 +9,7 @@ import { listenToBoardDrags, panelOf, type TrackPlacement } from './board-drags.
 import { drawListPanel } from './list-panel.ts';
 import { drawSharedBoard } from './shared-board.ts';
 
+/** For how long lists that come back can't be scrolled yet. */
 const REST_MS = 200;
 
 /** What stands under the MC's hand: a list of a record, and in it perhaps a track or a slot. */
@@ -24,7 +25,6 @@ export interface BoardListsEvents {
   /** A press on a track, or on an empty place that is to be filled. */
   onPlay(place: Place): void;
   onEdit(place: Place): void;
-  /** `tile`: where the focus returns to. */
   onMenu(place: Place, at: { clientX: number; clientY: number }): void;
   /** A button with an action id that belongs to a whole list. */
   onAction(action: string, place: Place): void;

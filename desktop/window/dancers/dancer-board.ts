@@ -2,12 +2,11 @@ import type { ShownRoom } from '../../../common/bridge.ts';
 import { DANCER_LIST_KEYS } from '../../../common/dancers.ts';
 import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Dancer, DancerListKey } from '../../../common/room.ts';
+import type { DancerListKey } from '../../../common/room.ts';
 import type { Area, Desk } from '../desk.ts';
 import { listenToTabKeys } from '../kit/controls.ts';
 import { type Dialog, isDialogOpen } from '../kit/dialog.ts';
-import type { ListItem } from '../kit/draw-list.ts';
-import { btn, el, empty, icon } from '../kit/elements.ts';
+import { el, icon } from '../kit/elements.ts';
 import { closeMenu } from '../kit/menu.ts';
 import { createWatch } from '../kit/watch.ts';
 import { moveDancerTrack } from '../model/dancer-model.ts';
@@ -20,6 +19,7 @@ import { createBoardTools } from './board-tools.ts';
 import { openDancerEditor } from './dancer-editor.ts';
 import type { LiveGifts } from './dancer-gifts.ts';
 import { openDancerManager } from './dancer-manager.ts';
+import { emptyBoard } from './empty-board.ts';
 import { importDancer, importSharedBoardSlot } from './import-tracks.ts';
 import { openListNameDialog } from './list-name-dialog.ts';
 import { type TrackActionLinks, TrackActions } from './track-actions.ts';
@@ -100,7 +100,13 @@ export class DancerBoard implements Area {
       key: this.#listKey,
       search: this.#search,
       showIcons,
-      emptyState: room && !selected && dancers.length === 0 ? this.#emptyState(room, records) : undefined,
+      emptyState:
+        room && dancers.length === 0
+          ? emptyBoard(room, records, {
+              onAdd: () => this.#openEditor({ kind: 'dancer' }),
+              onManage: () => this.#openManager(),
+            })
+          : undefined,
     });
     this.follow();
   }
@@ -166,7 +172,7 @@ export class DancerBoard implements Area {
   }
 
   #play({ dancer, key, track, slot }: Place): unknown {
-    if (track?.assetId) return this.#actions.play(track);
+    if (track?.assetId) return this.#links.driver.playDancerTrack(track.id);
     if (slot !== undefined) return importSharedBoardSlot(this.#desk, dancer.id, slot);
     if (track) return this.#actions.dancerTrackAction('replace-file', track.id);
     return importDancer(this.#desk, dancer.id, key);
@@ -230,39 +236,6 @@ export class DancerBoard implements Area {
     const list = { dancerId: dancer.id, key, name: listName(dancer, key) };
     this.#open(() => openListNameDialog(this.#desk, list));
   }
-
-  #emptyState({ dancers }: ShownRoom, records: readonly Dancer[]): ListItem {
-    if (records.length > 0) {
-      const text = 'Chọn bảng nhạc chung ở hàng tab phía trên, hoặc thêm Dancer cho bảng 15s.';
-      return { key: 'only-boards', from: [], make: () => empty(tr(text), icon('sound')) };
-    }
-    return dancers.length > 0
-      ? emptyState('all-hidden', {
-          title: 'Các dancer đang được ẩn',
-          text: 'Mở Quản lý và đánh dấu Hiện để đưa dancer trở lại bảng.',
-          button: 'Quản lý dancer',
-          run: () => this.#openManager(),
-        })
-      : emptyState('no-dancer', {
-          title: 'Bắt đầu với dancer đầu tiên',
-          text: 'Thêm tên, màu và chữ phím tắt, rồi kéo các tệp âm thanh từ PC vào nhóm.',
-          button: '+ Thêm dancer',
-          run: () => this.#openEditor({ kind: 'dancer' }),
-        });
-  }
-}
-
-function emptyState(
-  key: string,
-  { title, text, button, run }: { title: string; text: string; button: string; run: () => void },
-): ListItem {
-  const make = () => {
-    const box = empty(tr(text), icon('sound'));
-    box.querySelector('p')?.before(el('h3', '', tr(title)));
-    box.append(btn(tr(button), 'primary', run));
-    return box;
-  };
-  return { key, from: [], make };
 }
 
 /** Hears an event on the items of a row, each known by its `data-id`. */

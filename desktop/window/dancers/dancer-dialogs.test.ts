@@ -3,7 +3,7 @@ import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { openTestPage, openTestWindow } from '../../../scripts/test-page.ts';
 import type { GiftPickerOptions } from './dancer-gifts.ts';
-import { proposeLetter } from './letters.ts';
+import { freeLetter } from './letter-field.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts') & typeof import('./dancer-gifts.ts');
 
@@ -31,7 +31,7 @@ test('a letter is proposed from the name, then from the alphabet', () => {
     ['陈 1', 'AB', 'C'],
     ['Vy', alphabet, ''],
   ];
-  for (const [name, taken, letter] of cases) assert.equal(proposeLetter(name, [...taken]), letter, name);
+  for (const [name, taken, letter] of cases) assert.equal(freeLetter(name, [...taken]), letter, name);
 });
 
 test('a new Dancer takes a letter that is free; what is refused is told and stays', async () => {

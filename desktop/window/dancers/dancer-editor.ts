@@ -7,7 +7,7 @@ import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog
 import { btn, el } from '../kit/elements.ts';
 import { type DancerDraft, updateDancerDetails } from '../model/dancer-model.ts';
 import { hexColor } from '../model/pad-colors.ts';
-import { proposeLetter } from './letters.ts';
+import { letterField } from './letter-field.ts';
 import { pictureField } from './picture-field.ts';
 import type { TrackActions } from './track-actions.ts';
 
@@ -57,24 +57,22 @@ function showEditor(
   const tell = problem.telling('Chưa lưu được dancer.');
   const frame = formDialog(tr(stored ? texts.edit : texts.add), tr(texts.save), tell, save);
 
-  const text = { autocomplete: 'off' };
-  const name = input('text', stored?.name, { ...text, required: '', maxlength: 40, placeholder: tr('Tên dancer') });
-  const letter = input('text', stored?.prefix ?? freeLetter(''), {
-    ...text,
-    maxlength: 1,
-    pattern: '[A-Z]',
-    placeholder: tr('Không dùng'),
+  const name = input('text', stored?.name, {
+    required: '',
+    maxlength: 40,
+    autocomplete: 'off',
+    placeholder: tr('Tên dancer'),
   });
+  const letter = letterField(stored?.prefix, () =>
+    currentRoom().dancers.flatMap((other) => (other.id === id ? [] : other.prefix)),
+  );
   const color = input('color', stored ? hexColor(stored.color) : PALETTE[dancers.length % PALETTE.length]);
-  const rests = toggle(stored?.hidden ?? false, undefined, tr('Dancer nghỉ — tạm ẩn'));
   const picture = pictureField(stored?.avatar, {
     pick: () => currentRoom() && studio.pickAvatar(),
     tell,
     isOpen: () => frame.node.open,
   });
-  const earlier = action('← Đưa lên trước', 'dancer-left', () => move(-1));
-  const later = action('Đưa ra sau →', 'dancer-right', () => move(1));
-  let letterIsChosen = stored !== undefined;
+  const rests = toggle(stored?.hidden ?? false, undefined, tr('Dancer nghỉ — tạm ẩn'));
 
   /** The room as it is now; raises when it, or the record, is gone. */
   function currentRoom(): Room {
@@ -84,85 +82,75 @@ function showEditor(
     return room;
   }
 
-  function takenLetters(): string[] {
-    return currentRoom().dancers.flatMap((other) => (other.id === id ? [] : other.prefix));
-  }
-
-  function freeLetter(forName: string): string {
-    return kind === 'board' ? '' : proposeLetter(forName, takenLetters());
-  }
-
   async function save(): Promise<void> {
-    const taken = takenLetters();
-    const prefix = letter.value.trim().toUpperCase();
+    currentRoom();
     if (!name.value.trim()) throw new Error('Nhập tên dancer.');
-    if (!/^[A-Z]?$/.test(prefix)) throw new Error('Chọn một chữ từ A đến Z hoặc để trống.');
-    if (prefix && taken.includes(prefix)) throw new Error('Chữ này đã được một dancer khác sử dụng.');
-    const draft: DancerDraft = { id, kind, name: name.value, color: color.value, prefix, avatar: picture.value() };
-    if (kind === 'board') draft.listNames = { s15: tr('Nhạc chung') };
-    else if (stored) draft.hidden = rests.input.checked;
+    const look = { name: name.value, color: color.value, avatar: picture.value() };
+    const draft: DancerDraft =
+      kind === 'board'
+        ? { id, kind, ...look, prefix: '', listNames: { s15: tr('Nhạc chung') } }
+        : { id, kind, ...look, prefix: letter.value(), hidden: rests.input.checked };
     await saveRoom((room) => ({ dancers: updateDancerDetails(room, draft) }), roomId);
     if (kind === 'board' && frame.node.open) onBoard(id);
   }
 
-  async function remove({ name: storedName, lists }: Dancer): Promise<void> {
-    currentRoom();
+  async function remove(): Promise<void> {
+    const dancer = currentRoom().dancers.find((other) => other.id === id);
+    const count = Object.values(dancer?.lists ?? {}).flat().length;
     const question = 'Xóa dancer “{0}” và {1} mục âm thanh trong các danh sách? Tệp âm thanh trên PC vẫn được giữ.';
-    const count = Object.values(lists).flat().length;
-    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [storedName, count]), tr('Xóa dancer'), true))) return;
+    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [dancer?.name, count]), tr('Xóa dancer'), true))) return;
     if (actions.lastPlayed?.dancer.id === id) actions.silence();
     await saveRoom((room) => ({ dancers: room.dancers.filter((other) => other.id !== id) }), roomId);
     frame.close();
   }
 
-  async function move(direction: 1 | -1): Promise<void> {
-    currentRoom();
-    await saveRoom((room) => ({ dancers: moved(room.dancers, id, direction) }), roomId);
-    showPlace();
-  }
-
-  function showPlace(): void {
-    const records = currentRoom().dancers;
-    earlier.disabled = records[0]?.id === id;
-    later.disabled = records.at(-1)?.id === id;
-  }
-
-  function action(label: string, actionId: string, run: () => Promise<void>, fallback?: string): HTMLButtonElement {
-    const button = btn(tr(label), '', () => frame.run(run, fallback ? problem.telling(fallback) : tell));
-    button.dataset.action = actionId;
-    return button;
-  }
-
-  const showPicture = () => picture.draw({ name: name.value.trim(), color: color.value });
-  name.addEventListener('input', () => {
-    if (!letterIsChosen) letter.value = freeLetter(name.value);
-    showPicture();
-  });
-  letter.addEventListener('input', () => {
-    letterIsChosen = true;
-    letter.value = letter.value.toUpperCase();
-  });
-  color.addEventListener('input', showPicture);
-  showPicture();
-
-  letter.classList.add('short-input');
-  frame.submit.dataset.action = 'save-dancer';
-  frame.body.append(field(tr(texts.name), name));
-  if (kind === 'dancer') {
-    const hint =
-      'Phím không bắt buộc. Để trống để dùng chuột; nếu dùng, chọn chữ A–Z riêng. Ví dụ: giữ A, gõ 12 rồi thả A.';
-    frame.body.append(field(tr('Chữ phím tắt (tùy chọn)'), letter, tr(hint)));
-  }
-  frame.body.append(field(tr('Màu nhóm'), color), picture.node);
-  if (stored) {
+  /** What can be done to a record that is there already. */
+  function addTools(): void {
     const order = el('div', 'choices');
-    order.append(earlier, later);
-    const deletion = action('Xóa dancer', 'delete-dancer', () => remove(stored), 'Chưa xóa được dancer.');
+    const tool = (text: string, action: string, run: () => Promise<void>, fallback: string) => {
+      const button = btn(tr(text), '', () => frame.run(run, problem.telling(fallback)));
+      button.dataset.action = action;
+      return button;
+    };
+    const move = (text: string, action: string, direction: 1 | -1) =>
+      tool(
+        text,
+        action,
+        async () => {
+          currentRoom();
+          await saveRoom((room) => ({ dancers: moved(room.dancers, id, direction) }), roomId);
+          showPlace();
+        },
+        'Chưa lưu được dancer.',
+      );
+    const earlier = move('← Đưa lên trước', 'dancer-left', -1);
+    const later = move('Đưa ra sau →', 'dancer-right', 1);
+    const showPlace = () => {
+      const records = currentRoom().dancers;
+      earlier.disabled = records[0]?.id === id;
+      later.disabled = records.at(-1)?.id === id;
+    };
+    const deletion = tool('Xóa dancer', 'delete-dancer', remove, 'Chưa xóa được dancer.');
     deletion.classList.add('danger', 'first');
+    order.append(earlier, later);
     frame.body.append(order);
     frame.footer.prepend(deletion);
     showPlace();
   }
+
+  const followName = () => {
+    letter.propose(name.value);
+    picture.draw({ name: name.value.trim(), color: color.value });
+  };
+  name.addEventListener('input', followName);
+  color.addEventListener('input', followName);
+  followName();
+
+  frame.submit.dataset.action = 'save-dancer';
+  frame.body.append(field(tr(texts.name), name));
+  if (kind === 'dancer') frame.body.append(letter.node);
+  frame.body.append(field(tr('Màu nhóm'), color), picture.node);
+  if (stored) addTools();
   if (stored && kind === 'dancer') {
     const hint =
       'Ẩn cột 15s, tab riêng và nút ngẫu nhiên; tạm ngừng phím của Dancer. Nhạc được giữ nguyên. Bấm Đang ẩn → Hiện để đưa trở lại khi đi làm.';

@@ -6,9 +6,6 @@ import { emptyTile } from '../tiles/tile.ts';
 import { dancerPicture } from './dancer-picture.ts';
 import { isFound, trackTile } from './track-tile.ts';
 
-/** A list among others has no more tiles than these in sight before it is scrolled. */
-const FIRST_TILES = 16;
-
 /** Draws one list of a Dancer into its panel: her name, which plays a random track, and the tiles. */
 export function drawListPanel(
   panel: HTMLElement,
@@ -36,10 +33,8 @@ export function drawListPanel(
   for (const [place, track] of tracks.entries()) {
     const isShown = isFound(search, dancer, track);
     const tile = tiles.children[place];
-    if (!(tile instanceof HTMLElement)) continue;
-    if (tile.hidden === isShown) tile.hidden = !isShown;
+    if (tile instanceof HTMLElement && tile.hidden === isShown) tile.hidden = !isShown;
     if (isShown) shown += 1;
-    tile.classList.toggle('below', shown > FIRST_TILES);
   }
   const add = tiles.lastElementChild?.querySelector('.play');
   if (add) setText(add, tr(addText(shown, tracks.length)));

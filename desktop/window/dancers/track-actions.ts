@@ -55,12 +55,6 @@ export class TrackActions {
     else this.#desk.toast(tr('Thả nhạc vào tên {0} để thêm vào bảng 15s.', [dancer?.name ?? 'Dancer']));
   }
 
-  /** Plays a track; one without a sound asks for its file. */
-  async play({ id, assetId }: DancerTrack): Promise<void> {
-    if (assetId) await this.#links.driver.playDancerTrack(id);
-    else await replaceTrackFile(this.#desk, id);
-  }
-
   async dancerTrackAction(action: TrackAction, trackId: string): Promise<void> {
     const { state, toast } = this.#desk;
     const room = state.requireRoom();
@@ -123,12 +117,9 @@ export class TrackActions {
 
   async #paste({ track }: DancerTrackEntry): Promise<void> {
     const { assetId, label, volume, playback } = this.#requireCopy('Chưa sao chép bài trong phòng này.').track;
-    const question = 'Dán bài đã sao chép để thay âm “{0}”? Vị trí và phím tắt của ô được giữ.';
-    if (
-      track.assetId &&
-      !(await confirmDialog(tr('Chỉnh ô âm thanh'), tr(question, [track.label]), tr('Lưu thay đổi')))
-    )
-      return;
+    const question = tr('Dán bài đã sao chép để thay âm “{0}”? Vị trí và phím tắt của ô được giữ.', [track.label]);
+    const replaces = track.assetId !== null;
+    if (replaces && !(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Lưu thay đổi')))) return;
     await this.#change(track.id, (current) => ({ ...current, assetId, label, volume, playback: { ...playback } }));
   }
 

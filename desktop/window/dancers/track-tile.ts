@@ -18,6 +18,7 @@ export function trackTile(track: DancerTrack, { color }: Pick<Dancer, 'color'>, 
     editName: tr('Chỉnh {0}', [track.label || tr('âm thanh')]),
     className: [slot === undefined ? '' : 'pad', assetId ? '' : 'empty'].join(' ').trim(),
   });
+  tile.ariaLabel = label;
   tile.draggable = slot === undefined || Boolean(assetId);
   if (slot !== undefined) tile.dataset.slot = String(slot);
   const more = tile.querySelector<HTMLElement>('.more');
