@@ -7,6 +7,7 @@ import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog
 import { btn, el } from '../kit/elements.ts';
 import { type DancerDraft, updateDancerDetails } from '../model/dancer-model.ts';
 import { hexColor } from '../model/pad-colors.ts';
+import { withMoved } from './dancer-layout.ts';
 import { letterField } from './letter-field.ts';
 import { pictureField } from './picture-field.ts';
 import type { TrackActions } from './track-actions.ts';
@@ -118,7 +119,7 @@ function showEditor(
         action,
         async () => {
           currentRoom();
-          await saveRoom((room) => ({ dancers: moved(room.dancers, id, direction) }), roomId);
+          await saveRoom((room) => ({ dancers: withMoved(room.dancers, id, direction) }), roomId);
           showPlace();
         },
         'Chưa lưu được dancer.',
@@ -162,12 +163,4 @@ function showEditor(
   frame.open();
   name.select();
   return frame;
-}
-
-/** The records with one of them swapped with its neighbour; at the end it stays. */
-function moved(dancers: readonly Dancer[], id: string, direction: 1 | -1): Dancer[] {
-  const from = dancers.findIndex((dancer) => dancer.id === id);
-  const [record, neighbour] = [dancers[from], dancers[from + direction]];
-  if (!record || !neighbour) return [...dancers];
-  return dancers.with(from, neighbour).with(from + direction, record);
 }

@@ -29,3 +29,10 @@ export function applyDancerLayout(
     dancerOptions: { showIcons },
   };
 }
+
+/** The records with one of them in the place of its neighbour; at either end it stays. */
+export function withMoved<Item extends { id: string }>(items: readonly Item[], id: string, step: 1 | -1): Item[] {
+  const from = items.findIndex((item) => item.id === id);
+  const [item, neighbour] = [items[from], items[from + step]];
+  return item && neighbour ? items.with(from, neighbour).with(from + step, item) : [...items];
+}

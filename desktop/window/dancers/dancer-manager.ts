@@ -9,7 +9,7 @@ import { btn, el, empty, icon, setName } from '../kit/elements.ts';
 import { errorMessage } from '../kit/notices.ts';
 import { hexColor } from '../model/pad-colors.ts';
 import { DancerGifts, type LiveGifts } from './dancer-gifts.ts';
-import { applyDancerLayout, type DancerLayout } from './dancer-layout.ts';
+import { applyDancerLayout, type DancerLayout, withMoved } from './dancer-layout.ts';
 import type { TrackActions } from './track-actions.ts';
 
 const ICON_LABELS: Readonly<Record<DancerIcon, string>> = {
@@ -32,6 +32,7 @@ export interface DancerManagerLinks {
 }
 
 interface Row {
+  id: string;
   dancer: Dancer;
   /** What the MC has made of her. */
   draft: DancerLayout;
@@ -40,7 +41,7 @@ interface Row {
 /** One table of all Dancers and shared boards. Nothing of it applies before it is saved, and then all of it at once. */
 export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: DancerManagerLinks): Dialog {
   const { id: roomId, version, dancers, dancerOptions } = desk.state.requireRoom();
-  let rows = dancers.map((dancer): Row => ({ dancer, draft: draftOf(dancer) }));
+  let rows = dancers.map((dancer): Row => ({ id: dancer.id, dancer, draft: draftOf(dancer) }));
   const gifts = new DancerGifts(liveGifts);
   const problem = errorLine();
   const tell = problem.telling('Chưa lưu được thay đổi.');
@@ -60,7 +61,7 @@ export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: Dan
       body,
       rows.length === 0
         ? [{ key: '', from: [], make: emptyRow }]
-        : rows.map((row) => ({ key: row.draft.id, from: [], make: () => tableRow(row, { move, remove }) })),
+        : rows.map((row) => ({ key: row.id, from: [], make: () => tableRow(row, { move, remove }) })),
     );
     for (const [place, { draft }] of rows.entries()) {
       const row = body.rows[place];
@@ -72,20 +73,17 @@ export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: Dan
     }
   }
 
-  function move(row: Row, direction: 1 | -1): void {
-    const from = rows.indexOf(row);
-    const neighbour = rows[from + direction];
-    if (!neighbour) return;
-    rows = rows.with(from, neighbour).with(from + direction, row);
+  function move({ id }: Row, direction: 1 | -1): void {
+    rows = withMoved(rows, id, direction);
     draw();
   }
 
-  async function remove({ dancer, draft }: Row): Promise<void> {
+  async function remove({ id, dancer, draft }: Row): Promise<void> {
     const question =
       'Xóa dancer “{0}” và {1} mục trong các danh sách? Tệp âm thanh trên PC vẫn được giữ. Thay đổi áp dụng khi bấm Lưu.';
     const text = tr(question, [draft.name, trackCount(dancer)]);
     if (!(await confirmDialog(tr('Xóa dancer'), text, tr('Xóa dancer'), true))) return;
-    rows = rows.filter((row) => row.draft !== draft);
+    rows = rows.filter((row) => row.id !== id);
     draw();
   }
 
