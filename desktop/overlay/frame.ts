@@ -14,21 +14,18 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
   const root = byId('root');
   const hide = createHiding(hidesAs);
   const view = create(options);
-  setInterval(() => {
+  const follow = () => {
     tickAll();
-    view.fit?.();
-  }, TICK_MS);
-  addEventListener('resize', () => {
     fitTexts(root);
     view.fit?.();
-  });
+  };
+  setInterval(follow, TICK_MS);
+  addEventListener('resize', follow);
   return (state) => {
     hide(state.hide);
     try {
       setChildren(root, view.draw(state));
-      tickAll();
-      fitTexts(root);
-      view.fit?.();
+      follow();
       // From here on the browser has styled the drawing, and what is set in motion costs no second pass.
       view.drawn?.();
     } catch (error) {
