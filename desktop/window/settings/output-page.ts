@@ -107,7 +107,8 @@ export function createOutputPage(
       setIcon(outputButton, outputMuted ? 'muted' : 'output');
       outputButton.title = tr(outputMuted ? MUTED_TEXT : 'Đầu ra');
     }
-    if (!figures.checkVisibility()) return;
+    // Not `checkVisibility`: ten times a second it would lay out the whole window at once.
+    if (figures.closest('[hidden]')) return;
     const { texts, meterDb, meterFill, isNearLimit } = outputFigures(outputDiagnostics, outputMuted);
     for (const place of figures.querySelectorAll<HTMLElement>('[data-figure]')) {
       setText(place, tr(texts[place.dataset.figure ?? ''] ?? ''));
