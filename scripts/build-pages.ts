@@ -19,6 +19,8 @@ function filesEndingWith(ending: string, folder: string): string[] {
  */
 export async function buildPages(folder = '{server,desktop}'): Promise<void> {
   const options = {
+    // A bundle names its sources: with paths from here it is the same wherever it is built.
+    absWorkingDir: shippedFile('.'),
     bundle: true,
     format: 'iife',
     target: 'chrome130',
