@@ -131,6 +131,21 @@ test('mutes, volumes and every kind of ducking move the level without a step', a
   );
 });
 
+test('a volume that is changed while the last sound ends holds for the next one', async () => {
+  const samples = await browser.page.evaluate(async () => {
+    const studio = new page.VirtualStudio({ seconds: 0.6, files: { steady: page.tone(1, () => 0.4) } });
+    const { engine } = studio;
+    await engine.playEffect('steady');
+    await studio.until(0.1);
+    engine.stopEffects();
+    engine.setEffectsVolume(0.25);
+    await studio.until(0.3);
+    await engine.playEffect('steady');
+    return studio.record();
+  });
+  assert.deepEqual(levelsAt(samples, [0.099, 0.2, 0.5]), [0.4, 0, 0.1]);
+});
+
 test('nothing leaves above −1 dBFS', async () => {
   const samples = await browser.page.evaluate(async () => {
     const studio = new page.VirtualStudio({ seconds: 1, files: { loud: page.tone(1, (sec) => Math.sin(600 * sec)) } });

@@ -67,6 +67,11 @@ export class AudioGraph {
 
     this.#effects.node.connect(this.#effectsDuck.node).connect(this.#mix);
     this.#music.node.connect(this.#musicDuck.node).connect(this.#mix);
+    // A bus that nothing plays into isn't rendered, and would keep the volume of before.
+    const silence = new ConstantSourceNode(this.context, { offset: 0 });
+    silence.connect(this.#effects.node);
+    silence.connect(this.#music.node);
+    silence.start();
     // The gap between the mix and the output is closed by the limiter alone: without it there is silence.
     this.#protected = this.#protect();
     this.#output.node.connect(this.context.destination);
