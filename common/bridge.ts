@@ -188,7 +188,8 @@ export interface StudioLive {
   tudo(roomId: string, action: string, performer?: string): Promise<unknown>;
   giai(roomId: string, action: string, payload?: object): Promise<unknown>;
   multipk(roomId: string, action: string): Promise<unknown>;
-  hide(roomId: string, action: string, payload?: object): Promise<unknown>;
+  /** Answers what hides then. `toggle`: the MC's own choice; `perform`: what the room's music plays now. */
+  hide(roomId: string, action: string, payload?: object): Promise<LiveSnapshot['autoHide']>;
   widgetCloud(roomId: string, action?: string): Promise<unknown>;
   extras(roomId: string, action: string, payload?: object): Promise<unknown>;
   /** The sessions of the last days, newest first; null: of every room. */

@@ -13,6 +13,7 @@ import { DraftPreview } from './editor/draft-preview.ts';
 import type { TrackEditorTarget } from './editor/target.ts';
 import { TrackEditor } from './editor/track-editor.ts';
 import { TrackStore } from './editor/track-store.ts';
+import { createBackgroundLayer } from './frame/background-layer.ts';
 import { createBoardSwitch } from './frame/board-switch.ts';
 import { openConnectionDialog } from './frame/connection-dialog.ts';
 import { createLiveMarks } from './frame/live-marks.ts';
@@ -138,6 +139,7 @@ export function createAreas(
     createTitleBar(desk, { beforeClose: flushSettings, openConnection }),
     createRooms(desk, { flushSettings, openRoom, refresh }),
     createLiveMarks(() => state.selectedRoomId, localStorage),
+    createBackgroundLayer(desk, live),
     appearance,
     access,
     profile,

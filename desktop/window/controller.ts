@@ -8,11 +8,12 @@ import { Navigation } from './frame/navigation.ts';
 import { createRail } from './frame/rail.ts';
 import { createActions } from './keys/actions.ts';
 import { checkDancerCommands } from './keys/bindings.ts';
-import { followSliders, followWheel } from './kit/controls.ts';
+import { followSliders, followWheel, releaseLists } from './kit/controls.ts';
 import { closeQuestions, isDialogOpen } from './kit/dialog.ts';
 import { swallowStrayFiles } from './kit/drops.ts';
 import { closeMenu } from './kit/menu.ts';
 import { createNotices } from './kit/notices.ts';
+import { searchable } from './kit/searchable.ts';
 import { createLivePanel } from './panel/live-panel.ts';
 import { readDeviceSettings, saveDeviceSettings } from './state/device-settings.ts';
 import { createImporter } from './state/import-audio.ts';
@@ -144,12 +145,13 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     swallowStrayFiles();
     followSliders(document);
     followWheel(document);
+    releaseLists(document);
     createRail({ toggle: byId('rail-toggle') }).apply();
     byId('settings-button').addEventListener('click', () => navigation.openSection('settings'));
     const search = byId('global-search', HTMLInputElement);
     search.addEventListener('input', () => {
       navigation.showPanel('pads');
-      for (const area of areas) area.search?.(search.value.trim().toLocaleLowerCase('vi'));
+      for (const area of areas) area.search?.(searchable(search.value));
     });
     for (const button of document.querySelectorAll<HTMLElement>('[data-close]')) {
       button.addEventListener('click', () => byId(button.dataset.close ?? '', HTMLDialogElement).close());

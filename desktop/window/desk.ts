@@ -51,7 +51,7 @@ export interface Area {
   playerOf?(id: string): (() => unknown) | undefined;
   /** A panel of the window has been brought up. */
   onPanel?(panel: PanelName): void;
-  /** Takes the text of the window's search field, trimmed and in lower case; empty for none. */
+  /** Takes the text of the window's search field, as `searchable` writes it; empty for none. */
   search?(text: string): void;
   /** Runs once at the start, after the first look at the library, also when that failed. */
   start?(): unknown;

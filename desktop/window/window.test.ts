@@ -60,6 +60,22 @@ test('inside the window keys and chords play, and typing a chord plays nothing e
 
   await window.keyboard.press('Control+Alt+0');
   await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
+
+  // A list takes the keys only until something was chosen.
+  await window.click('#tab-library');
+  await window.click('#library-source');
+  await window.keyboard.press('ArrowDown');
+  await window.keyboard.press('Enter');
+  await window.waitForFunction(() => document.activeElement === document.body);
+  await window.keyboard.press('F5');
+  await window.waitForFunction(() => document.getElementById('now-title')?.textContent !== 'Chưa phát');
+});
+
+test('a key takes the background off the picture', async () => {
+  const window = await openWindow();
+  await window.evaluate(() => page.fake.emit('shortcut', '__hide_toggle'));
+  await window.waitForFunction(() => document.getElementById('toast')?.textContent === 'Đã ẩn lớp nền trên sóng.');
+  assert.deepEqual(await window.evaluate(() => page.fake.callsOf('live.hide').at(-1)), ['sample', 'toggle']);
 });
 
 test('an edit is saved and shown, and a refused one is told and changes nothing', async () => {

@@ -10,15 +10,19 @@ const DUCK_MS = 200;
 
 /** Carries the levels of the room and of this PC to the engine. */
 export function createLevels(
-  { engine, state, settings, saveSettings }: Desk,
+  { engine, settings, saveSettings }: Desk,
   saves: Pick<RoomSaves, 'settingsWait'>,
 ): Area & {
-  /** `room`: mixer settings that aren't saved yet. */
-  apply(room?: RoomSettings): void;
+  /** Hands this PC's levels to the engine, after one has changed. */
+  apply(): void;
+  /** Sounds as the mixer stands, before the room holds it. */
+  mix(settings: RoomSettings): void;
 } {
   const master = byId('master-volume', HTMLInputElement);
   const masterValue = byId('master-value');
   const isOther = createWatch();
+  /** The room's levels that sound now; none while it is locked. */
+  let mixed: RoomSettings | undefined;
 
   master.addEventListener('input', () => {
     settings.masterVolume = master.valueAsNumber;
@@ -33,16 +37,21 @@ export function createLevels(
     masterValue.textContent = `${Math.round(settings.masterVolume)}%`;
   }
 
-  function apply(room = state.openRoom()?.settings): void {
-    if (!room) return;
+  function mix(next: RoomSettings | undefined): void {
+    mixed = next;
+    apply();
+  }
+
+  function apply(): void {
+    if (!mixed) return;
     const { manualDuck, masterVolume, duckEnabled } = settings;
-    engine.setEffectsVolume((room.effectsVolume * masterVolume) / 100);
-    engine.setMusicVolume((room.musicVolume * masterVolume) / 100);
+    engine.setEffectsVolume((mixed.effectsVolume * masterVolume) / 100);
+    engine.setMusicVolume((mixed.musicVolume * masterVolume) / 100);
     engine.setDuckSettings({
-      duckLevel: room.duckLevel,
-      threshold: room.threshold,
+      duckLevel: mixed.duckLevel,
+      threshold: mixed.threshold,
       attackMs: 100,
-      releaseMs: room.releaseMs,
+      releaseMs: mixed.releaseMs,
       manualTarget: manualDuck.target,
       manualLevel: manualDuck.level,
       manualAttackMs: manualDuck.speed * DUCK_MS,
@@ -55,9 +64,10 @@ export function createLevels(
 
   return {
     apply,
+    mix,
     draw: (room) => {
       // Until the mixer is saved, what it set goes before what the room still holds.
-      if (!saves.settingsWait && isOther(room?.settings)) apply();
+      if (!saves.settingsWait && isOther(room?.settings)) mix(room?.settings);
     },
   };
 }

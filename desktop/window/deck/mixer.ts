@@ -75,7 +75,7 @@ export function createMixer(
       releaseMs: Number(release.value),
       attackMs: 100,
     };
-    levels.apply(mixed);
+    levels.mix(mixed);
     saves.saveSettingsSoon(mixed);
   }
 

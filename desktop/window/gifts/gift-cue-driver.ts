@@ -13,7 +13,7 @@ import { giftPlaybackOptions, isGiftPad } from '../model/gift-board-model.ts';
 import { drawDancerTrack } from '../model/random-track.ts';
 import { type GiftSound, giftLineText, soundText } from './gift-line.ts';
 import { HeardTime, type Timers } from './heard-time.ts';
-import { createHideReport } from './hide-report.ts';
+import { createHideReport, type PlayingListener } from './hide-report.ts';
 import type { PerformQueue } from './perform-queue.ts';
 import { diamonds } from './perform-requests.ts';
 
@@ -67,7 +67,7 @@ export function createGiftCueDriver(
     performQueue: PerformQueue;
     /** The place in the playback bar that tells who dances and who comes next. */
     line: HTMLElement;
-    live: Pick<StudioLive, 'snapshot' | 'hide'>;
+    live: Pick<StudioLive, 'snapshot'> & PlayingListener;
     /** Whether gifts play music by themselves. */
     autoplay: () => boolean;
     storage: Storage;

@@ -1,5 +1,3 @@
-import type { StudioLive } from '../../../common/bridge.ts';
-
 /** What plays in a room; without a room, nothing does. */
 interface Playing {
   roomId: string | undefined;
@@ -9,13 +7,18 @@ interface Playing {
   big: boolean;
 }
 
+/** The live side, as far as it hears what plays. */
+export interface PlayingListener {
+  hide(roomId: string, action: 'perform', playing: { full: boolean; big: boolean }): Promise<unknown>;
+}
+
 const NOTHING: Playing = { roomId: undefined, full: false, big: false };
 
 /**
  * Answers how to tell the live side what plays now, so that the room's background widgets make way for it. It may be
  * called at any time: only what is new is told.
  */
-export function createHideReport(live: Pick<StudioLive, 'hide'>): (playing: Playing) => void {
+export function createHideReport(live: PlayingListener): (playing: Playing) => void {
   let told = NOTHING;
 
   async function tell(roomId: string, playing: Playing): Promise<void> {

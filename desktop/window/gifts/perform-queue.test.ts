@@ -1,18 +1,13 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { GiftCueEvent } from '../../../common/gift-music.ts';
-import { openTestPage } from '../../../scripts/test-page.ts';
+import { openTestWindow } from '../../../scripts/test-page.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 
 async function openWindow() {
-  const { page: window, close } = await openTestPage('desktop/window/testing/fake-studio.page.ts', {
-    path: 'desktop/window/index.html',
-    viewport: { width: 1040, height: 980 },
-    testOptions: { rooms: ['full'] },
-  });
+  const { page: window, close } = await openTestWindow({ rooms: ['full'] });
   after(close);
-  await window.waitForFunction(() => document.body.dataset.ready);
   const bigGift = (more: Partial<GiftCueEvent>) =>
     window.evaluate((given) => {
       page.fake.emit('live', {

@@ -68,7 +68,10 @@ export class Shortcuts implements Area {
   /** Sends the keys to the main process; answers those that another program holds. */
   bindings(): Promise<string[]> {
     const registration = this.#registered.then(() => this.#register());
-    this.#registered = registration.catch(() => {});
+    this.#registered = registration.catch(() => {
+      // What didn't arrive is sent again with the next change of the room.
+      this.#sent = '';
+    });
     return registration;
   }
 

@@ -143,6 +143,22 @@ export function followWheel(page: Document): void {
   page.addEventListener('wheel', move, { passive: true });
 }
 
+/**
+ * While a list has the focus, keys are typed into it and play nothing. One that was opened with the pointer gives the focus
+ * away as soon as something is chosen; whoever moves by key keeps it.
+ */
+export function releaseLists(page: Document): void {
+  let pressed: EventTarget | null = null;
+  page.addEventListener('pointerdown', ({ target }) => {
+    pressed = target;
+  });
+  page.addEventListener('change', ({ target }) => {
+    if (target !== pressed || !(target instanceof HTMLSelectElement) || target.closest('dialog')) return;
+    pressed = null;
+    target.blur();
+  });
+}
+
 function lightSlider(slider: HTMLInputElement): void {
   const minimum = Number(slider.min);
   const range = Number(slider.max || 100) - minimum;

@@ -8,6 +8,7 @@ import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { busyWhile } from '../kit/controls.ts';
 import { el, empty, icon, setText } from '../kit/elements.ts';
 import { createLongList } from '../kit/long-list.ts';
+import { searchable } from '../kit/searchable.ts';
 import { createWatch } from '../kit/watch.ts';
 import type { Playlist } from '../music/playlist.ts';
 import { failedFiles, tellImport } from '../state/import-audio.ts';
@@ -94,7 +95,7 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
     setText(count, String(assets.length));
     // What nobody sees is drawn when the page is brought up; what a locked room hides is gone at once.
     if (panel.hidden && assets.length > 0) return;
-    const text = searchable(search.value.trim());
+    const text = searchable(search.value);
     if (!isOtherChoice(assets, text, source.value)) return;
     const found = assets.filter(
       ({ name, local = false }) =>
@@ -108,9 +109,4 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
   }
 
   return { draw, onPanel: draw };
-}
-
-/** Keyboards and file systems write Vietnamese letters in one piece or in several. */
-function searchable(text: string): string {
-  return text.normalize().toLocaleLowerCase('vi');
 }

@@ -5,20 +5,20 @@ import { openTestWindow } from '../../../scripts/test-page.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 
-/** The window on its music page, with tracks "A", "B" and "C" that last a fifth of a second. */
-async function openPlaylist(): Promise<Page> {
+/** The window on its music page, with tracks that last a fifth of a second. */
+async function openPlaylist(names = ['A', 'B', 'C']): Promise<Page> {
   const { page: window, close } = await openTestWindow();
   after(close);
-  await window.evaluate(() => {
+  await window.evaluate((playlist) => {
     const { fake } = page;
     const room = fake.data.rooms[0]!;
-    room.playlist = ['A', 'B', 'C'];
+    room.playlist = playlist;
     for (const id of room.playlist) {
       fake.data.assets.push({ ...fake.data.assets.at(-1)!, id, name: `${id}.mp3` });
       room.trackSettings[id] = { playbackRate: 1, trimStart: 0, trimEnd: 0.2, fadeInMs: 0, volume: 1, label: id };
     }
     fake.push();
-  });
+  }, names);
   await window.click('#tab-music');
   return window;
 }
@@ -45,6 +45,14 @@ test('next and previous go round, and without a loop each track leads to the nex
   assert.equal(await window.locator('.track.playing').count(), 0);
   await window.click('#music-play');
   await playing(window, 'B');
+});
+
+test('a file that can’t be played is told, and the next track plays all the same', async () => {
+  const window = await openPlaylist(['A', 'broken', 'C']);
+  await window.uncheck('#music-loop');
+  await window.click(`${row('A')} [data-action="play"]`);
+  await window.waitForSelector('#toast.error:popover-open');
+  await window.waitForFunction(() => document.getElementById('current-track')?.textContent === 'C');
 });
 
 test('tracks are put in order and taken off; one that plays falls silent', async () => {

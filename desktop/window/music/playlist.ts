@@ -132,11 +132,22 @@ export class Playlist implements Area {
     if (this.#placeOf(id) >= 0) this.#chosenId = id;
   }
 
-  #playOn(): unknown {
-    if (this.#desk.state.roomLocked() || this.#transport.previews || this.loops) return undefined;
+  /** Plays the track after the one that has ended. One that can't be played is passed over: nobody may be there to see. */
+  async #playOn(): Promise<void> {
+    const { engine, state } = this.#desk;
+    if (state.roomLocked() || this.#transport.previews || this.loops) return;
     const place = this.#placeOf(this.#activeId);
     const next = place < 0 ? undefined : this.#tracks[place + 1];
-    return next && this.play(next.id);
+    if (!next) return;
+    // Music that the MC stops or replaces while it loads answers the same, but without an error.
+    let isBroken = false;
+    const stopHearing = engine.on('error', () => {
+      isBroken = true;
+    });
+    const plays = await this.play(next.id);
+    stopHearing();
+    const hasOutput = engine.status.outputDiagnostics.contextState === 'running';
+    if (!plays && isBroken && hasOutput) await this.#playOn();
   }
 
   #placeOf(id: string | undefined): number {

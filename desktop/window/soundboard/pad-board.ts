@@ -4,6 +4,7 @@ import { listenToTabKeys, setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { btn, el, icon, setName } from '../kit/elements.ts';
+import { searchable } from '../kit/searchable.ts';
 import { MAX_SLOTS } from '../model/pad-layout.ts';
 import { emptyTile, listenToTiles, soundTile } from '../tiles/tile.ts';
 
@@ -69,7 +70,7 @@ export class PadBoard {
   search(text: string): void {
     this.#search = text;
     for (const tile of this.#grid.children) {
-      const label = tile.querySelector('.name')?.textContent.toLocaleLowerCase('vi') ?? '';
+      const label = searchable(tile.querySelector('.name')?.textContent ?? '');
       tile.classList.toggle('dimmed', text !== '' && !label.includes(text));
     }
   }

@@ -7,7 +7,7 @@ import type { TrackEditorTarget } from '../editor/target.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { openMenu } from '../kit/menu.ts';
 import { deleteGiftSlot, withGiftCategory } from '../model/gift-board-model.ts';
-import { importPads, type PadPlace, padAt } from './pad-import.ts';
+import { fillingPad, importPads, type PadPlace, padAt } from './pad-import.ts';
 
 export interface PadEditingLinks {
   transport: Transport;
@@ -60,7 +60,7 @@ export class PadEditing {
   openMenu(event: MouseEvent, place: PadPlace): void {
     const room = this.#desk.state.openRoom();
     if (!room) return;
-    const pad = padAt(room, place);
+    const pad = fillingPad(room, place);
     const isDock = place.categoryId === GIFT_CATEGORY_ID;
     const edit = () => this.edit(place);
     openMenu(event, [
@@ -97,7 +97,7 @@ export class PadEditing {
     const question = tr('Xóa ô “{0}”? Tệp nhạc vẫn giữ trong Thư viện.', [pad?.label]);
     if (pad && !(await confirmDialog(tr('Xóa ô hiệu ứng'), question, tr('Xóa ô này'), true))) return;
     await this.#desk.saveRoom((room) => {
-      if (padAt(room, place)?.id !== pad?.id) throw new Error('Ô hiệu ứng đã thay đổi. Hãy chọn lại.');
+      if (fillingPad(room, place)?.id !== pad?.id) throw new Error('Ô hiệu ứng đã thay đổi. Hãy chọn lại.');
       const { pads, categories } = deleteGiftSlot(room, place.slot);
       return { pads, categories };
     }, roomId);

@@ -28,6 +28,12 @@ export function padAt({ pads }: Room, { categoryId, slot }: PadPlace): Pad | und
   return pads.find((pad) => pad.categoryId === categoryId && pad.slot === slot);
 }
 
+/** The pad that fills a place. One without a sound does so on the board alone: the dock shows a free slot there. */
+export function fillingPad(room: Room, place: PadPlace): Pad | undefined {
+  const pad = padAt(room, place);
+  return pad?.assetId || place.categoryId !== GIFT_CATEGORY_ID ? pad : undefined;
+}
+
 /**
  * Imports effects into pads, from a place on. One file alone replaces the sound there, when the MC agrees; a batch only
  * fills free slots. What finds none stays in the library.
@@ -47,8 +53,7 @@ export async function importPads(
 
   const isDock = place.categoryId === GIFT_CATEGORY_ID;
   const texts = isDock ? DOCK_TEXTS : BOARD_TEXTS;
-  const held = batch || assets.length > 1 ? undefined : padAt(room, place);
-  const replaced = isDock && !held?.assetId ? undefined : held;
+  const replaced = batch || assets.length > 1 ? undefined : fillingPad(room, place);
   if (replaced) {
     const question = tr(texts.question, [replaced.label]);
     if (!(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Lưu thay đổi')))) return;

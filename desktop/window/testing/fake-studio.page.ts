@@ -109,7 +109,7 @@ export class FakeStudio {
   }
 
   /** The bridge as the page sees it. */
-  get studio(): Omit<Studio, 'live'> & { live: Pick<StudioLive, 'onEvent' | 'hide'> & { snapshot: unknown } } {
+  get studio(): Omit<Studio, 'live'> & { live: Pick<StudioLive, 'onEvent'> & { hide: unknown; snapshot: unknown } } {
     const operations = this.#operations();
     const answer =
       (name: string, operation: (...args: never[]) => unknown) =>
@@ -129,7 +129,7 @@ export class FakeStudio {
       onAppAction: (listener) => this.#on('app-action', listener),
       live: {
         onEvent: (listener) => this.#on('live', listener),
-        hide: answer('live.hide', () => null),
+        hide: answer('live.hide', () => ({ hidden: true })),
         snapshot: answer('live.snapshot', () => ({ ...this.live, config: { giftMusic: this.giftMusic } })),
       },
     };
@@ -159,8 +159,9 @@ export class FakeStudio {
         this.push();
         return answer as Answer;
       },
-      // Long enough to be seen playing by a test on a busy machine.
-      loadAsset: async () => tone(60, (sec) => 0.1 * Math.sin(2 * Math.PI * 523 * sec), 8000),
+      // Long enough to be seen playing by a test on a busy machine. The file "broken" holds no sound.
+      loadAsset: async (id) =>
+        id === 'broken' ? new Uint8Array(64) : tone(60, (sec) => 0.1 * Math.sin(2 * Math.PI * 523 * sec), 8000),
       cacheRoom: async () => this.data.localLibrary.total,
       importFiles: async (files, category) =>
         this.#import({ assets: files.map(({ name }) => testAsset(crypto.randomUUID(), name, category)), errors: [] }),
