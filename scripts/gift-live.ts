@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { errorMessage } from '../common/error-message.ts';
 import type { IngestResult } from '../desktop/live/ledger/booking.ts';
 import { GiftLedger } from '../desktop/live/ledger/gift-ledger.ts';
 import { EulerGiftSource, normalizeUniqueId } from '../desktop/live/sources/euler-source.ts';
@@ -9,6 +10,7 @@ import { attachCapture } from '../desktop/live/sources/live-capture.ts';
 import type { GiftSourceStatus } from '../desktop/live/sources/live-source.ts';
 import { recordingName } from '../desktop/live/sources/recording-summary.ts';
 import {
+  commandOf,
   onlyArgument,
   openFreshSession,
   readRules,
@@ -19,8 +21,7 @@ import {
   takeOption,
 } from './gift-tools.ts';
 
-const USAGE =
-  'node scripts/gift-live.ts @taikhoan [--rules luat.json] [--out thu-muc] [--team ma-nhom] [--key-file khoa.txt]';
+const USAGE = `${commandOf('gift-live')} @taikhoan [--rules luat.json] [--out thu-muc] [--team ma-nhom] [--key-file khoa.txt]`;
 const ACTOR = 'gift-live';
 
 /** Captures a TikTok live: records every message, books the gifts and prints them, until Ctrl+C. */
@@ -64,14 +65,19 @@ runTool((args) => {
     clearInterval(summaries);
     source.stop();
     saySummary(ledger, sessionId);
-    ledger.endSession(sessionId, { actor: ACTOR });
+    try {
+      ledger.endSession(sessionId, { actor: ACTOR });
+    } catch (error) {
+      // The disk may be full. The next run ends the session.
+      say(`! ${errorMessage(error)}`);
+    }
     recorder.close();
     ledger.close();
     say();
     say(`Sự kiện đã ghi: ${recording}`);
     say(`Sổ quà: ${ledgerFile}`);
     const sameRules = rulesFile === undefined ? '' : ` --rules "${rulesFile}"`;
-    say(`Đối chiếu lại: node scripts/gift-replay.ts "${recording}"${sameRules}`);
+    say(`Đối chiếu lại: ${commandOf('gift-replay')} "${recording}"${sameRules}`);
     process.exitCode = exitCode;
     // The service has this long to answer the close.
     setTimeout(() => process.exit(), 500).unref();
@@ -92,8 +98,9 @@ runTool((args) => {
     if (type === 'roomInfo' || type === 'room.status') say(`i ${type}: ${JSON.stringify(data)?.slice(0, 160)}`);
   });
   const summaries = setInterval(() => saySummary(ledger, sessionId), 60_000);
-  process.on('SIGINT', () => finish(0));
-  process.on('SIGTERM', () => finish(0));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => finish(0));
+  // Whoever reads the output may leave: the live goes on, and so does its recording.
+  process.stdout.on('error', () => {});
 
   say(`Ghi sự kiện vào ${recording}`);
   say('Nhấn Ctrl+C để kết thúc phiên.');

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { errorMessage } from '../common/error-message.ts';
 import type { GiftLedger } from '../desktop/live/ledger/gift-ledger.ts';
 
 /** Ends a tool with a message for the user in place of a stack trace. */
@@ -16,9 +17,14 @@ export function runTool(tool: (args: string[]) => void): void {
   try {
     tool(process.argv.slice(2));
   } catch (error) {
-    console.error(printable(error instanceof Error ? error.message : String(error)));
+    console.error(printable(errorMessage(error)));
     process.exitCode = error instanceof ToolError ? error.exitCode : 1;
   }
+}
+
+/** The command that runs a tool, whatever Node the machine has. */
+export function commandOf(tool: string): string {
+  return `node scripts/run.mjs scripts/${tool}.ts`;
 }
 
 /** Takes an option and the word after it out of the arguments. */

@@ -1,4 +1,5 @@
 import { readFileSync, renameSync } from 'node:fs';
+import { errorMessage } from '../../../common/error-message.ts';
 import { pause } from '../../../common/node/pause.ts';
 import { replaceFileSync } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
@@ -51,9 +52,9 @@ function readConfig(path: string): Record<string, unknown> {
   try {
     renameSync(path, aside);
   } catch (error) {
-    throw new Error(`Không đọc được cấu hình live: ${messageOf(failure ?? error)}`);
+    throw new Error(`Không đọc được cấu hình live: ${errorMessage(failure ?? error)}`);
   }
-  console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, messageOf(failure));
+  console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, errorMessage(failure));
   return {};
 }
 
@@ -68,8 +69,4 @@ function readPatiently(path: string): string | null {
       pause(100);
     }
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

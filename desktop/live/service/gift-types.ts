@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../common/error-message.ts';
 import type { GiftInfo, GiftListState, KnownGift } from '../../../common/live.ts';
 import type { SeenGift } from '../ledger/audience.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
@@ -101,7 +102,7 @@ export class GiftTypes {
       onNewList();
       await writeCache(file, list);
     } catch (error) {
-      this.#error = error instanceof Error ? error.message : String(error);
+      this.#error = errorMessage(error);
     }
   }
 

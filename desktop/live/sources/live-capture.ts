@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../common/error-message.ts';
 import type { IngestResult } from '../ledger/booking.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { Recorder } from './gift-replay.ts';
@@ -42,7 +43,7 @@ export function attachCapture({
       recorded = false;
       if (Math.abs(receivedAt - warnedAt) < WARN_EVERY_MS) return;
       warnedAt = receivedAt;
-      onStatus({ state: 'warning', reason: `Không ghi được sự kiện của buổi live: ${messageOf(error)}` });
+      onStatus({ state: 'warning', reason: `Không ghi được sự kiện của buổi live: ${errorMessage(error)}` });
     }
   };
 
@@ -52,7 +53,7 @@ export function attachCapture({
     try {
       result = ledger.ingest(sessionId, data, { receivedAt });
     } catch (error) {
-      onStatus({ state: 'warning', reason: `Không ghi được quà vào sổ: ${messageOf(error)}` });
+      onStatus({ state: 'warning', reason: `Không ghi được quà vào sổ: ${errorMessage(error)}` });
       return;
     }
     onGift(result, data);
@@ -84,8 +85,4 @@ function logStatus(ledger: GiftLedger, sessionId: string, status: GiftSourceStat
       ledger.markSource(sessionId, refused ? 'error' : 'disconnected', `${status.code} ${status.reason}`);
     }
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { errorMessage } from '../../../common/error-message.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { STALL_MS, systemTimers, type Timer, type Timers } from '../timers.ts';
 import { type RecordedMessage, streamRecords } from './gift-replay.ts';
@@ -175,7 +176,7 @@ export class ReplaySource extends EventEmitter<LiveSourceEvents> implements Live
       this.#next = this.#items?.next().value ?? undefined;
     } catch (error) {
       this.#next = undefined;
-      this.#ending = error instanceof Error ? error.message : String(error);
+      this.#ending = errorMessage(error);
     }
   }
 
