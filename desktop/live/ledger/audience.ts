@@ -164,8 +164,8 @@ export class LedgerAudience extends LedgerCorrections {
   }
 }
 
-/** Some 100 MB, read in a quarter of a second. */
-const SEARCHED_MESSAGES = 20_000;
+/** Some 25 MB, read in 50 ms. */
+const SEARCHED_MESSAGES = 5000;
 
 /** A text that says something, without white space at its ends; null for anything else. */
 function spokenText(value: unknown, maximum: number): string | null {

@@ -1,4 +1,5 @@
 import type { LedgerGift, ViewerRankRow } from '../../../common/ledger-records.ts';
+import { entryOf } from '../entry-of.ts';
 import { insertByTime } from './in-order.ts';
 import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry } from './session-boards.ts';
 
@@ -16,7 +17,7 @@ export class ShareTally implements Tally {
   add({ units, pointsEach, allocation }: LedgerGift): void {
     const weights = sumOfWeights(allocation);
     for (const { dancerId, weight } of allocation?.parts ?? []) {
-      kept(this.#sums, dancerId, () => new PreciseSum()).add((units * pointsEach * weight) / weights);
+      entryOf(this.#sums, dancerId, () => new PreciseSum()).add((units * pointsEach * weight) / weights);
     }
   }
 
@@ -31,7 +32,7 @@ export class SupporterTally implements Tally {
 
   add({ userId, allocation }: LedgerGift): void {
     for (const { dancerId } of allocation?.parts ?? []) {
-      kept(this.#senders, dancerId, () => new Set<string>()).add(userId);
+      entryOf(this.#senders, dancerId, () => new Set<string>()).add(userId);
     }
   }
 
@@ -81,7 +82,7 @@ export class ViewerTally implements Tally {
   readonly #rows = new Map<string, ViewerRankRow>();
 
   add({ userId, uniqueId, nickname, units, diamondsEach }: LedgerGift): void {
-    const row = kept(this.#rows, userId, () => ({ userId, uniqueId, nickname, diamonds: 0, units: 0 }));
+    const row = entryOf(this.#rows, userId, () => ({ userId, uniqueId, nickname, diamonds: 0, units: 0 }));
     row.uniqueId = greater(row.uniqueId, uniqueId);
     row.nickname = greater(row.nickname, nickname);
     row.diamonds += units * diamondsEach;
@@ -109,7 +110,7 @@ export class GiftCountTally implements Tally {
   readonly #counts = new Map<string, GiftCount>();
 
   add({ giftId, units, at }: LedgerGift): void {
-    const count = kept(this.#counts, giftId, () => ({ units: 0, lastAt: at }));
+    const count = entryOf(this.#counts, giftId, () => ({ units: 0, lastAt: at }));
     count.units += units;
     count.lastAt = Math.max(count.lastAt, at);
   }
@@ -181,15 +182,6 @@ function greater(a: string | null, b: string | null): string | null {
 
 function sumOfWeights(allocation: LedgerGift['allocation']): number {
   return allocation?.parts.reduce((sum, part) => sum + part.weight, 0) ?? 0;
-}
-
-function kept<Value>(map: Map<string, Value>, id: string, make: () => Value): Value {
-  let value = map.get(id);
-  if (value === undefined) {
-    value = make();
-    map.set(id, value);
-  }
-  return value;
 }
 
 /** Adds up 100,000 thirds without the drift that would show in the sixth decimal (Neumaier's summation). */

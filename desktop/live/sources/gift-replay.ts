@@ -97,9 +97,13 @@ function* readLines(file: string): Generator<string, void> {
     for (;;) {
       const size = readSync(handle, chunk);
       if (size === 0) break;
-      const lines = (rest + decoder.write(chunk.subarray(0, size))).split('\n');
-      rest = lines.pop() ?? '';
-      yield* lines;
+      // Only the new text is searched: a message may fill thousands of chunks.
+      const [more = '', ...lines] = decoder.write(chunk.subarray(0, size)).split('\n');
+      rest += more;
+      for (const line of lines) {
+        yield rest;
+        rest = line;
+      }
     }
     yield rest + decoder.end();
   } finally {

@@ -1,4 +1,5 @@
 import { unhurried } from '../../../common/node/unhurried.ts';
+import { entryOf } from '../entry-of.ts';
 import type { ExportedGift } from '../ledger/boards.ts';
 
 /** Gifts summed up one way or another. */
@@ -50,14 +51,14 @@ export async function tallySession(gifts: readonly ExportedGift[]): Promise<Sess
   for await (const gift of unhurried(gifts)) {
     const { userId, giftId, units, diamondsEach } = gift;
     const diamonds = units * diamondsEach;
-    const viewer = entry(viewers, userId, () => ({
+    const viewer = entryOf(viewers, userId, () => ({
       ...nothing(),
       name: gift.nickname || gift.uniqueId || '',
       account: gift.uniqueId ?? '',
       firstAt: gift.at,
       given: new Map(),
     }));
-    const type = entry(types, giftId, () => ({
+    const type = entryOf(types, giftId, () => ({
       ...nothing(),
       giftId,
       name: gift.giftName || `#${giftId}`,
@@ -74,7 +75,7 @@ export async function tallySession(gifts: readonly ExportedGift[]): Promise<Sess
     }
     for (const { dancerId, weight } of parts) {
       const share = weight / weights;
-      const dancer = entry(dancers, dancerId, () => ({ ...nothing(), senders: new Set() }));
+      const dancer = entryOf(dancers, dancerId, () => ({ ...nothing(), senders: new Set() }));
       add(dancer, units * share, diamonds * share);
       dancer.senders.add(userId);
       viewer.given.set(dancerId, (viewer.given.get(dancerId) ?? 0) + diamonds * share);
@@ -98,13 +99,4 @@ function add(sum: Sum, units: number, diamonds: number): void {
   sum.units += units;
   sum.records++;
   sum.diamonds += diamonds;
-}
-
-function entry<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
-  let value = map.get(key);
-  if (value === undefined) {
-    value = create();
-    map.set(key, value);
-  }
-  return value;
 }
