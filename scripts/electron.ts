@@ -19,6 +19,8 @@ export function ensureElectron(): string {
     console.log('Installing Electron…');
     spawnSync(process.execPath, [join(PACKAGE, 'install.js')], { stdio: 'inherit' });
   }
+  // Electron's own Node shares no compiled code with ours.
+  delete process.env.NODE_COMPILE_CACHE;
   const program = findElectron();
   if (program) return program;
   console.error(

@@ -26,12 +26,17 @@ function installPackages() {
 
   console.log('Installing packages…');
   // Not `npm ci`: it removes node_modules first, which Windows refuses while the Node in there is the one running.
-  const command = ['install', '--no-save', '--loglevel=error'];
+  // Without the registry npm would try for more than a minute before it says so.
+  const command = ['install', '--no-save', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
   const npm = process.env.npm_execpath;
   const { status } = npm?.endsWith('.js')
     ? spawnSync(process.execPath, [npm, ...command], { cwd: root, stdio: 'inherit' })
     : spawnSync(`npm ${command.join(' ')}`, { cwd: root, stdio: 'inherit', shell: true });
-  if (status !== 0) fail('The packages could not be installed: see the lines above. Is the npm registry reachable?');
+  if (status !== 0) {
+    fail(
+      'The packages could not be installed: see the lines above. Is the npm registry reachable? If a file is in use, close the app and delete the folder node_modules.',
+    );
+  }
   writeFileSync(stampFile, wanted);
 }
 

@@ -79,7 +79,7 @@ export interface Shell {
   copyText(text: string): Promise<void>;
   /** Whether the app starts when the user logs in. */
   setLoginItem(enabled: boolean): Promise<void>;
-  /** Runs `onQuit`, closes every window and ends the process. */
+  /** Ends the process, after `onQuit` and with every window closed. */
   quit(): void;
 }
 

@@ -1,3 +1,4 @@
+import { keepAddress } from '../keep-address.page.ts';
 import type { FromSide } from './wire.ts';
 
 /*
@@ -102,11 +103,7 @@ for (const type of ['keydown', 'click', 'auxclick', 'contextmenu']) {
 // The focus may lie in any frame; the window's size and visibility are those of the top one.
 for (const type of ['focus', 'blur']) addEventListener(type, () => report({ changed: 'focus' }));
 if (window === top) {
-  // Requests for other addresses are refused on their way; these need none: about:blank, blob:.
-  navigation.addEventListener('navigate', (event) => {
-    const to = new URL(event.destination.url);
-    if (to.origin + to.pathname !== location.origin + location.pathname) event.preventDefault();
-  });
+  keepAddress();
   addEventListener('resize', () => report({ changed: 'bounds' }));
   document.addEventListener('visibilitychange', () => report({ changed: 'bounds' }));
 }

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { withExtension } from '../file-name.ts';
@@ -195,9 +194,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
       const path = await this.#context.downloads.save(this.#page, `${server.address}/${key}`);
       if (path === null) return null;
       const named = withExtension(path, filters);
-      // The user agreed to replace the file of the name that was typed, no other.
-      if (named === path || existsSync(named)) return path;
-      await rename(path, named);
+      if (named !== path) await rename(path, named);
       return named;
     } finally {
       server.drop(key);

@@ -1,6 +1,9 @@
 import { contextBridge, ipcRenderer, webUtils } from 'electron';
+import { keepAddress } from '../keep-address.page.ts';
 import { Listeners } from '../listeners.ts';
 import type { PagePort, Value } from '../shell.ts';
+
+keepAddress();
 
 const listeners = new Listeners<string, Value>();
 ipcRenderer.on('push', (_event, name: string, value: Value) => listeners.emit(name, value));

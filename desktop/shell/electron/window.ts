@@ -13,22 +13,23 @@ export class ElectronWindow implements ShellWindow {
   readonly #window: BrowserWindow;
 
   constructor(options: WindowOptions) {
-    const { resizable = true } = options;
+    // Electron takes `undefined` for false: a window would have no frame, or never show.
+    const { resizable = true, frame = true, show = true, alwaysOnTop = false, minWidth = 0, minHeight = 0 } = options;
     this.address = new URL(options.path, ORIGIN).href;
     this.microphone = options.microphone ?? false;
     this.#window = new BrowserWindow({
       title: options.title,
       width: options.width,
       height: options.height,
-      minWidth: options.minWidth,
-      minHeight: options.minHeight,
+      minWidth,
+      minHeight,
       resizable,
       maximizable: resizable,
       fullscreenable: resizable,
-      frame: options.frame,
-      alwaysOnTop: options.alwaysOnTop,
+      frame,
+      alwaysOnTop,
       skipTaskbar: options.inTaskbar === false,
-      show: options.show,
+      show,
       webPreferences: {
         preload: options.bridge,
         sandbox: true,
@@ -36,6 +37,7 @@ export class ElectronWindow implements ShellWindow {
         nodeIntegration: false,
         backgroundThrottling: false,
         autoplayPolicy: 'no-user-gesture-required',
+        spellcheck: false, // it would underline the names of tracks and people
       },
     });
     this.contents = this.#window.webContents;
@@ -44,7 +46,8 @@ export class ElectronWindow implements ShellWindow {
       if (event.url !== this.address) event.preventDefault();
     });
     this.contents.on('render-process-gone', (_event, { reason }) => {
-      if (reason !== 'clean-exit') this.contents.reload();
+      // Not at once: the browser is still clearing away the old page.
+      if (reason !== 'clean-exit') setImmediate(() => this.#open?.webContents.reload());
     });
     // The title is the window's own, not the page's.
     this.#window.on('page-title-updated', (event) => event.preventDefault());
