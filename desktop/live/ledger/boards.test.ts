@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { GiftLedger } from './gift-ledger.ts';
+import { LiveBoards } from './live-boards.ts';
 import type { SessionBoards } from './session-boards.ts';
 import { ALWAYS, type Period } from './sessions.ts';
 import { StoredBoards } from './stored-boards.ts';
@@ -204,9 +205,24 @@ test('what happens while a long live is read into memory shows on its boards', a
   const units = ledger.recentGifts(session, 2000).map((gift) => gift.units);
   assert.deepEqual(units.reverse(), [...Array.from({ length: 1100 }, (_, index) => index + 1), 1, 1]);
   assert.deepEqual(
-    Array.from(ledger.exportGifts(session), (gift) => gift.units),
+    ledger.exportGifts(session).map((gift) => gift.units),
     units,
   );
+});
+
+test('a failure while a live is read into memory leaves no gift out', () => {
+  const { ledger, open, give } = openScores();
+  const session = open('room');
+  for (let gift = 1; gift <= 2; gift++) give(session, gift, gift);
+  const gifts = ledger.recentGifts(session).reverse();
+  let failures = 1;
+  const boards = new LiveBoards(function* () {
+    yield gifts.slice(0, 1);
+    if (failures-- > 0) throw new Error('the disk does not answer');
+    yield gifts.slice(1);
+  });
+  assert.throws(() => boards.gifts(), /disk/);
+  assert.deepEqual(boards.gifts(), gifts);
 });
 
 test('viewers rank by diamonds, whoever got their gifts', () => {

@@ -137,11 +137,13 @@ export class LedgerBoards extends LedgerBooking {
     return this.boardsOf(sessionId).gifts().slice(-limit).reverse();
   }
 
-  /**
-   * Every gift of the session in booking order, as reports take them. They are read bit by bit: a long live takes a
-   * while, and other work can go on in between.
-   */
-  *exportGifts(sessionId: string): Generator<ExportedGift, void> {
+  /** Every gift of the session in booking order, as reports take them. */
+  exportGifts(sessionId: string): ExportedGift[] {
+    return [...this.streamGifts(sessionId)];
+  }
+
+  /** The same, read bit by bit: a long live takes a while, and other work can go on in between. */
+  *streamGifts(sessionId: string): Generator<ExportedGift, void> {
     for (const gifts of sessionGifts(this, sessionId)) {
       for (const gift of gifts) {
         const { rule, parts = [] } = gift.allocation ?? {};
@@ -177,7 +179,7 @@ export class LedgerBoards extends LedgerBooking {
     const known = this.openBoards.get(sessionId) ?? this.endedBoards.get(sessionId);
     if (known) return known;
     if (this.one('SELECT 1 FROM sessions WHERE id = ? AND ended_at IS NULL', sessionId)) {
-      const live = new LiveBoards(sessionGifts(this, sessionId));
+      const live = new LiveBoards(() => sessionGifts(this, sessionId));
       this.openBoards.set(sessionId, live);
       return live;
     }

@@ -22,22 +22,31 @@ const KEPT_TALLIES = 64;
  */
 export class LiveBoards implements SessionBoards {
   readonly #gifts: LedgerGift[] = [];
-  readonly #stored: Iterator<LedgerGift[]>;
+  readonly #open: () => Iterator<LedgerGift[]>;
+  #stored: Iterator<LedgerGift[]>;
   #isRead = false;
   readonly #tallies = new Map<string, { tally: Tally; times: readonly Period[] }>();
 
-  /** `stored`: the session's gifts in booking order, up to the last one booked when they end. */
-  constructor(stored: Iterator<LedgerGift[]>) {
-    this.#stored = stored;
+  /** `open` begins to read the session's gifts in booking order, up to the last one booked when they end. */
+  constructor(open: () => Iterator<LedgerGift[]>) {
+    this.#open = open;
+    this.#stored = open();
   }
 
   /** Reads some more of the stored gifts; answers whether all are in memory. The first board needs all of them. */
   read(): boolean {
     if (this.#isRead) return true;
-    const next = this.#stored.next();
-    if (next.done) this.#isRead = true;
-    else this.#gifts.push(...next.value);
-    return this.#isRead;
+    try {
+      const next = this.#stored.next();
+      if (next.done) this.#isRead = true;
+      else this.#gifts.push(...next.value);
+      return this.#isRead;
+    } catch (error) {
+      // Else the next call would take the failure for the end.
+      this.#gifts.length = 0;
+      this.#stored = this.#open();
+      throw error;
+    }
   }
 
   /** Takes over a gift that was just booked. */

@@ -55,7 +55,7 @@ export class Reports {
     const { ledger, timers } = this.#core;
     const session = ledger.session(sessionId);
     const gifts: ExportedGift[] = [];
-    for await (const gift of unhurried(ledger.exportGifts(sessionId))) gifts.push(gift);
+    for await (const gift of unhurried(ledger.streamGifts(sessionId))) gifts.push(gift);
     const { roomName, roster } = this.#rooms.roomConfig(roomOfTeam(session.teamId));
     return sessionWorkbook({
       session,
