@@ -29,7 +29,14 @@ export async function launchApp(
   const portFile = join(profileDir, 'chromium', 'DevToolsActivePort');
   await rm(portFile, { force: true });
   const app = spawn(process.execPath, [shippedFile(program)], {
-    env: { ...process.env, KESTRUNE_PROFILE: profileDir, CHROMIUM_ATTACH: '1', CHROMIUM_HEADLESS: '1' },
+    env: {
+      ...process.env,
+      KESTRUNE_PROFILE: profileDir,
+      CHROMIUM_ATTACH: '1',
+      CHROMIUM_HEADLESS: '1',
+      // Else the key of the secrets would lie in the home of whoever runs the tests.
+      XDG_CONFIG_HOME: join(profileDir, 'config'),
+    },
     stdio: ['ignore', 'inherit', 'pipe'],
   });
   let errors = '';
