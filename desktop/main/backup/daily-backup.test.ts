@@ -111,8 +111,9 @@ test('there is one backup a day, and none by itself while a real live is on air'
   let checks = 0;
   clock.busy = () => ++checks < 3;
   backup.start({ firstMs: 1, everyMs: 1 });
-  t.after(() => backup.stop());
   await t.waitFor(async () => assert.equal((await backup.days()).length, 3), { timeout: 30_000 });
+  backup.stop();
+  await backup.run(); // else one that is under way would write into the removed folder
 });
 
 test('the newest days stay, today always does, and what a crash left is put right', async (t) => {
