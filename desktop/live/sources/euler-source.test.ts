@@ -66,7 +66,7 @@ test('a bundle is delivered in order, and a frame that can not be read is only w
   const link = await accept();
   assert.match(addresses[0] ?? '', /^\/\?uniqueId=mia\.live&apiKey=secret-key&/);
 
-  link.send('not JSON');
+  link.send(Buffer.from([0x7b, 0xff]), { binary: false });
   assert.deepEqual(await next(), { state: 'warning', reason: 'Nhận dữ liệu không đọc được từ Euler Stream.' });
   link.send(Buffer.from(JSON.stringify({ type: 'roomInfo', messages: 'none' })));
   const gift = { type: 'WebcastGiftMessage', data: { giftId: 5655 } };

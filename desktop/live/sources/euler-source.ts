@@ -106,7 +106,8 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
   }
 
   #connect(): void {
-    const socket = new WebSocket(this.#url);
+    // One broken character spoils its frame, not the link.
+    const socket = new WebSocket(this.#url, { skipUTF8Validation: true });
     this.#socket = socket;
     const isCurrent = () => this.#running && socket === this.#socket;
     const endWatch = this.#watch(socket);
