@@ -1,4 +1,7 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { shippedFile } from '../common/node/shipped-files.ts';
 import { buildPages } from './build-pages.ts';
@@ -20,16 +23,19 @@ function check(title: string, script: string, args: string[]): Promise<boolean> 
 }
 
 /** Runs the named test files, or all of them. */
-function runTests(files: string[]): Promise<boolean> {
-  return new Promise((resolve) => {
-    const which =
-      files.length > 0 ? files : ['common', 'server', 'desktop', 'scripts'].map((room) => join(room, '**/*.test.ts'));
-    const child = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', '--test', ...which], {
-      cwd: shippedFile('.'),
-      stdio: 'inherit',
-    });
-    child.on('close', (code) => resolve(code === 0));
+async function runTests(files: string[]): Promise<boolean> {
+  const which =
+    files.length > 0 ? files : ['common', 'server', 'desktop', 'scripts'].map((room) => join(room, '**/*.test.ts'));
+  // A browser that is killed leaves files behind, in the system's folders unless it is given others.
+  const leftovers = await mkdtemp(join(tmpdir(), 'tests-'));
+  const run = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', '--test', ...which], {
+    cwd: shippedFile('.'),
+    stdio: 'inherit',
+    env: { ...process.env, TMPDIR: leftovers, XDG_CONFIG_HOME: leftovers },
   });
+  const [code] = await once(run, 'close');
+  await rm(leftovers, { recursive: true, force: true, maxRetries: 5 });
+  return code === 0;
 }
 
 const files = process.argv.slice(2);
