@@ -61,7 +61,11 @@ export class DevTools {
         const text = Buffer.concat([...begun, chunk.subarray(start, end)]).toString('utf8');
         begun = [];
         start = end + 1;
-        this.#receive(JSON.parse(text));
+        try {
+          this.#receive(JSON.parse(text));
+        } catch (error) {
+          console.error(error); // whoever listens may fail, but not lose the messages behind this one
+        }
       }
       if (start < chunk.length) begun.push(chunk.subarray(start));
     });
