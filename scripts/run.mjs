@@ -2,8 +2,8 @@
 // Plain JavaScript, because any Node may start it: `node scripts/run.mjs scripts/start.ts [arguments]`.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { constants } from 'node:os';
+import { accessSync, existsSync, constants as fileConstants, readFileSync, writeFileSync } from 'node:fs';
+import { constants, homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -13,6 +13,15 @@ const [script, ...args] = process.argv.slice(2);
 function fail(sentence) {
   console.error(`\n${sentence}`);
   process.exit(1);
+}
+
+function isWritable(folder) {
+  try {
+    accessSync(folder, fileConstants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Installs the packages when package-lock.json has changed since they were last installed. */
@@ -28,10 +37,13 @@ function installPackages() {
   // Not `npm ci`: it removes node_modules first, which Windows refuses while the Node in there is the one running.
   // Without the registry npm would try for more than a minute before it says so.
   const command = ['install', '--no-save', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
+  const env = { ...process.env };
+  // npm keeps its cache in the home, which the user of a container may lack.
+  if (!isWritable(homedir())) env.npm_config_cache = join(root, 'node_modules', '.cache', 'npm');
   const npm = process.env.npm_execpath;
   const { status } = npm?.endsWith('.js')
-    ? spawnSync(process.execPath, [npm, ...command], { cwd: root, stdio: 'inherit' })
-    : spawnSync(`npm ${command.join(' ')}`, { cwd: root, stdio: 'inherit', shell: true });
+    ? spawnSync(process.execPath, [npm, ...command], { cwd: root, stdio: 'inherit', env })
+    : spawnSync(`npm ${command.join(' ')}`, { cwd: root, stdio: 'inherit', env, shell: true });
   if (status !== 0) {
     fail(
       'The packages could not be installed: see the lines above. Is the npm registry reachable? If a file is in use, close the app and delete the folder node_modules.',
