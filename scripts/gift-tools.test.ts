@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { type TestContext, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
 import { comboPayloads, giftPayload, readRecords } from '../desktop/live/sources/gift-replay.ts';
 
@@ -33,6 +34,23 @@ function run(tool: string, args: string[], env: NodeJS.ProcessEnv = {}) {
   });
   return { status, stdout, stderr };
 }
+
+/** Stands in for Euler Stream, and the environment that leads `gift-live` to it. */
+async function startRelay(t: TestContext) {
+  const relay = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  t.after(() => relay.close());
+  await once(relay, 'listening');
+  const EULER_WS_URL = `ws://127.0.0.1:${(relay.address() as AddressInfo).port}`;
+  return { relay, env: { ...process.env, EULER_API_KEY: 'secret-key', EULER_WS_URL } };
+}
+
+const liveGift = (msgId: string, giftId: number) => ({
+  type: 'WebcastGiftMessage',
+  data: giftPayload({ userId: 'an', nickname: 'An', giftId, diamonds: 5, msgId }),
+});
+
+/** For tests that end a tool as a terminal does. */
+const WITH_SIGNALS = { skip: process.platform === 'win32' && 'Windows has no signals to send' };
 
 const RULES = JSON.stringify({ groupGifts: ['7'], members: ['linh', 'mai'] });
 
@@ -79,26 +97,16 @@ Người tặng nhiều nhất:
   assert.deepEqual([usage, stderr.split(':')[0]], [2, 'Cách dùng']);
 });
 
-test('gift-live captures through a lost link until Ctrl+C', async (t) => {
+test('gift-live captures through a lost link until Ctrl+C', WITH_SIGNALS, async (t) => {
   const { folder, file } = setUp(t);
-  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
-  t.after(() => server.close());
-  await once(server, 'listening');
-  const gift = (msgId: string, giftId: number) => ({
-    type: 'WebcastGiftMessage',
-    data: giftPayload({ userId: 'an', nickname: 'An', giftId, diamonds: 5, msgId }),
-  });
-  server.once('connection', (first) => {
-    server.once('connection', (second) => second.send(JSON.stringify({ messages: [gift('a', 7), gift('b', 8)] })));
-    first.send(JSON.stringify({ messages: [{ type: 'roomInfo', data: { title: 'x' } }, gift('a', 7)] }));
+  const { relay, env } = await startRelay(t);
+  relay.once('connection', (first) => {
+    const again = { messages: [liveGift('a', 7), liveGift('b', 8)] };
+    relay.once('connection', (second) => second.send(JSON.stringify(again)));
+    first.send(JSON.stringify({ messages: [{ type: 'roomInfo', data: { title: 'x' } }, liveGift('a', 7)] }));
     first.close(4555);
   });
 
-  const env = {
-    ...process.env,
-    EULER_API_KEY: 'secret-key',
-    EULER_WS_URL: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
-  };
   const args = ['@mia', '--out', folder, '--rules', file('rules.json', RULES)];
   const tool = spawn(process.execPath, command('gift-live', args), { env });
   t.after(() => tool.kill('SIGKILL'));
@@ -129,6 +137,27 @@ test('gift-live captures through a lost link until Ctrl+C', async (t) => {
   assert.match(replayed.stdout, /tính: 2 \| trùng: 1 .*\nQuà thực nhận: 2 bản ghi, 2 quà, 10 kim cương\n/);
 });
 
+test('gift-live goes on when nobody reads its output any more', WITH_SIGNALS, async (t) => {
+  const { folder } = setUp(t);
+  const { relay, env } = await startRelay(t);
+  const tool = spawn(process.execPath, command('gift-live', ['mia', '--out', folder]), { env });
+  t.after(() => tool.kill('SIGKILL'));
+  const [link] = await once(relay, 'connection');
+  tool.stdout.destroy();
+  const recorded = () => {
+    const recording = readdirSync(folder).find((name) => name.endsWith('.jsonl')) ?? '';
+    return readRecords(join(folder, recording)).length;
+  };
+  // Each gift is printed: the first ones meet the closed output.
+  for (let sent = 1; sent <= 3; sent++) {
+    link.send(JSON.stringify(liveGift(`${sent}`, 7)));
+    while (recorded() < sent && tool.exitCode === null) await pause(10);
+  }
+  tool.kill('SIGHUP');
+  const [exitCode] = await once(tool, 'close');
+  assert.deepEqual([exitCode, recorded()], [0, 3]);
+});
+
 test('gift-live ends when it is refused, and makes no file before its key is there', async (t) => {
   const { folder, file } = setUp(t);
   const out = join(folder, 'out');
@@ -138,11 +167,8 @@ test('gift-live ends when it is refused, and makes no file before its key is the
   assert.deepEqual([badAccount.status, badAccount.stderr], [1, 'Tên tài khoản TikTok không hợp lệ.\n']);
   assert.ok(!existsSync(out));
 
-  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
-  t.after(() => server.close());
-  await once(server, 'listening');
-  server.on('connection', (link) => link.close(4401));
-  const env = { ...process.env, EULER_WS_URL: `ws://127.0.0.1:${(server.address() as AddressInfo).port}` };
+  const { relay, env } = await startRelay(t);
+  relay.on('connection', (link) => link.close(4401));
   const args = command('gift-live', ['mia', '--out', out, '--key-file', file('key.txt', 'k\n')]);
   const tool = spawn(process.execPath, args, { env });
   t.after(() => tool.kill('SIGKILL'));
