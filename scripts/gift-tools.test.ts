@@ -142,6 +142,7 @@ test('gift-live goes on when nobody reads its output any more', WITH_SIGNALS, as
   const { relay, env } = await startRelay(t);
   const tool = spawn(process.execPath, command('gift-live', ['mia', '--out', folder]), { env });
   t.after(() => tool.kill('SIGKILL'));
+  const closed = once(tool, 'close');
   const [link] = await once(relay, 'connection');
   tool.stdout.destroy();
   const recorded = () => {
@@ -154,7 +155,7 @@ test('gift-live goes on when nobody reads its output any more', WITH_SIGNALS, as
     while (recorded() < sent && tool.exitCode === null) await pause(10);
   }
   tool.kill('SIGHUP');
-  const [exitCode] = await once(tool, 'close');
+  const [exitCode] = await closed;
   assert.deepEqual([exitCode, recorded()], [0, 3]);
 });
 
