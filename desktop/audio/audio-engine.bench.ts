@@ -1,7 +1,32 @@
+import { PerformanceObserver } from 'node:perf_hooks';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { openTestPage } from '../../scripts/test-page.ts';
 import type { Observation } from './output-probe.page.ts';
+import { OutputProtector } from './output-protector.ts';
 
 declare const page: typeof import('./virtual-studio.page.ts');
+
+/** How often the limiter's own garbage is collected in a minute of loud sound, once the code is warm. */
+async function collectionsPerMinute(): Promise<number> {
+  const protector = new OutputProtector(48_000);
+  const noise = [0, 1].map(() => Float32Array.from({ length: 128 }, () => Math.random() * 4 - 2));
+  const output = [new Float32Array(128), new Float32Array(128)];
+  const play = (seconds: number) => {
+    for (let frames = 0; frames < seconds * 48_000; frames += 128) protector.process(noise, output);
+  };
+  play(30);
+  let collections = 0;
+  const observer = new PerformanceObserver((list) => {
+    collections += list.getEntries().length;
+  });
+  observer.observe({ entryTypes: ['gc'] });
+  play(60);
+  await sleep(50);
+  observer.disconnect();
+  return collections;
+}
+
+console.log(`limiter, garbage collections in a minute of sound: ${await collectionsPerMinute()} (aim: under 5)`);
 
 const browser = await openTestPage('desktop/audio/virtual-studio.page.ts');
 
@@ -53,10 +78,13 @@ const live = await browser.page.evaluate(async () => {
   };
 
   const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-  const steady = page.tone(30, () => 0.05);
+  const files: Record<string, Uint8Array<ArrayBuffer>> = {
+    loud: page.tone(30, () => 0.4),
+    soft: page.tone(30, () => 0.05),
+  };
   const protectorUrl = '/desktop/audio/output-protector-worklet.entry.js';
-  const engine = new page.AudioEngine({ loadAsset: async () => steady, protectorUrl });
-  await engine.playEffect('steady');
+  const engine = new page.AudioEngine({ loadAsset: async (assetId) => files[assetId]!, protectorUrl });
+  await engine.playEffect('loud');
   engine.stopEffects();
 
   const startsMs: number[] = [];
@@ -64,25 +92,34 @@ const live = await browser.page.evaluate(async () => {
     await sleep(100 + Math.random() * 20);
     onset = undefined;
     const calledAt = device.currentTime;
-    await engine.playEffect('steady');
+    await engine.playEffect('loud');
     while (onset === undefined) await sleep(1);
     startsMs.push((onset - calledAt) * 1000 - engine.status.outputDiagnostics.lookaheadMs);
     engine.stopEffects();
   }
 
+  // At the pace of somebody who can't decide, each in place of the one before.
+  for (let i = 0; i < 500; i++) {
+    void engine.playEffect('loud', { exclusive: true });
+    await sleep(Math.random() * 60);
+  }
+  engine.stopEffects();
+  await sleep(200);
+  const clicksOfStarts = clicks;
+
   const lostBefore = device.playbackStats?.underrunDuration ?? Number.NaN;
-  await engine.playMusic('steady', { loop: true });
-  for (let i = 0; i < 12; i++) await engine.playEffect('steady', { playbackRate: 0.9 });
+  await engine.playMusic('soft', { loop: true });
+  for (let i = 0; i < 12; i++) await engine.playEffect('soft', { playbackRate: 0.9 });
   for (let i = 0; i < 20; i++) {
     engine.setManualDucking(i % 2 === 0);
     await sleep(500);
   }
   const lostMs = ((device.playbackStats?.underrunDuration ?? Number.NaN) - lostBefore) * 1000;
-  return { startsMs: startsMs.sort((a, b) => a - b), clicks, lostMs };
+  return { startsMs: startsMs.sort((a, b) => a - b), clicks: clicksOfStarts, lostMs };
 });
 console.log(
   `playEffect to its first sample: median ${live.startsMs[250]!.toFixed(1)} ms, worst ${live.startsMs.at(-1)!.toFixed(1)} ms (aim: under 10 ms)`,
 );
-console.log(`clicks in 500 starts and stops: ${live.clicks} (aim: 0)`);
+console.log(`clicks in 1000 starts and stops: ${live.clicks} (aim: 0)`);
 console.log(`10 s of 12 effects, music and ducking, lost to dropouts: ${live.lostMs.toFixed(1)} ms (aim: 0)`);
 await browser.close();
