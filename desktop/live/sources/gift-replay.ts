@@ -30,7 +30,7 @@ export function createRecorder(file: string): Recorder {
       const line = Buffer.from(`${JSON.stringify({ receivedAt, type, payload: payload ?? null })}\n`);
       try {
         const written = writeSync(handle, line, 0, line.length, length);
-        if (written < line.length) throw new Error(`${written} / ${line.length} byte`);
+        if (written < line.length) throw new Error('Ổ đĩa đã đầy.');
         length += written;
       } catch (error) {
         ftruncateSync(handle, length);
