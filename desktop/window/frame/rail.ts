@@ -8,7 +8,7 @@ const RAIL_KEY = 'rail-mode';
 /** Without a choice of the MC's, a window narrower than this leaves its width to the boards. */
 const RAIL_AUTO_WIDTH = 1180;
 
-export function railMode(saved: string | null, width: number): RailMode {
+function railMode(saved: string | null, width: number): RailMode {
   if (saved === 'wide' || saved === 'narrow') return saved;
   return width < RAIL_AUTO_WIDTH ? 'narrow' : 'wide';
 }

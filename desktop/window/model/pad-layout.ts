@@ -8,7 +8,7 @@ import { DEFAULT_COLOR } from './pad-colors.ts';
 export const DEFAULT_SLOTS = 40;
 export const MAX_SLOTS = 96;
 /** In a room, over all its categories. */
-export const MAX_PADS = 96;
+const MAX_PADS = 96;
 
 const MAX_CATEGORIES = 200;
 const LABEL_LENGTH = 80;
@@ -37,10 +37,6 @@ export function normalizeRoomLayout<R extends Room>(room: R): R {
   }
   const categories = readCategories(storedCategories);
   return { ...room, categories, pads: placePads(storedPads, categories) };
-}
-
-export function normalizeCategories(room: Room): Category[] {
-  return normalizeRoomLayout(room).categories;
 }
 
 function readCategories(entries: readonly unknown[]): Category[] {

@@ -9,7 +9,7 @@ export const THEMES = [
   { id: 'dark', name: 'Tối', accent: '#6db8ff', background: '#182331' },
 ] as const;
 
-export type ThemeId = (typeof THEMES)[number]['id'];
+type ThemeId = (typeof THEMES)[number]['id'];
 
 const THEME_KEY = 'appearance-theme';
 
@@ -20,7 +20,7 @@ export function showStoredTheme(): void {
   document.documentElement.dataset.theme = id;
 }
 
-export function chooseTheme(id: (typeof THEMES)[number]['id']): void {
+export function chooseTheme(id: ThemeId): void {
   document.documentElement.dataset.theme = id;
   quietly(() => localStorage.setItem(THEME_KEY, id));
 }

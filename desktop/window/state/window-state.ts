@@ -98,7 +98,7 @@ export class WindowState {
   }
 }
 
-export function normalizeData(snapshot: StateSnapshot): StateSnapshot {
+function normalizeData(snapshot: StateSnapshot): StateSnapshot {
   const rooms = snapshot.rooms.map((room) => normalizeRoomLayout(room.locked ? emptied(room) : room));
   return { ...snapshot, rooms, assets: snapshot.assets ?? [] };
 }
