@@ -99,7 +99,10 @@ export class AudioGraph {
   /** Answers whether sound can play now. Rejects when the device can't be opened. */
   async unlock(): Promise<boolean> {
     await this.#protected;
-    if (this.#passesSound && this.context.state !== 'running') await this.#openDevice();
+    if (this.#passesSound && this.context.state !== 'running') {
+      // The loss of a device may be told twice: then the first attempt fails by mistake.
+      await this.#openDevice().catch(() => this.#openDevice());
+    }
     return this.#passesSound;
   }
 
@@ -151,11 +154,8 @@ export class AudioGraph {
     const { promise: failed, reject } = Promise.withResolvers<never>();
     this.context.addEventListener('error', reject);
     try {
-      await Promise.race([this.context.resume(), failed]);
-    } catch (cause) {
-      // Else the next attempt would wait for this one.
-      this.context.suspend().catch(() => {});
-      throw cause;
+      // Without the first step the second would join an attempt that has failed before.
+      await Promise.race([this.context.suspend().then(() => this.context.resume()), failed]);
     } finally {
       this.context.removeEventListener('error', reject);
     }
