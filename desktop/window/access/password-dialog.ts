@@ -67,7 +67,6 @@ export function openPasswordDialog(
     remove.disabled = true;
   }
   frame.open();
-  password.input.focus();
   return frame;
 }
 

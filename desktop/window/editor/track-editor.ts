@@ -169,7 +169,12 @@ export class TrackEditor implements Area {
   }
 
   #showPage(name: string | undefined): void {
-    for (const tab of this.#tabs) setSelected(tab, tab.dataset.page === name);
+    for (const tab of this.#tabs) {
+      const isShown = tab.dataset.page === name;
+      setSelected(tab, isShown);
+      // The dialog opens there.
+      tab.autofocus = isShown;
+    }
     for (const page of this.#pages) page.hidden = page.dataset.page !== name;
   }
 

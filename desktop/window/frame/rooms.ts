@@ -113,6 +113,7 @@ function roomButton(room: ShownRoom, mark: string, isOpen: boolean): HTMLElement
   const button = btn('', isOpen ? 'room-choice active' : 'room-choice');
   button.dataset.room = room.id;
   button.ariaCurrent = isOpen ? 'true' : null;
+  button.autofocus = isOpen;
   button.append(el('span', 'cut', room.name));
   if (mark) button.append(badge(mark));
   return button;

@@ -48,7 +48,10 @@ export interface FormDialog extends Dialog {
   run(job: () => unknown, tell?: Act): Promise<void>;
 }
 
-/** A dialog around a form. It closes when `save` has ended well; a failure is told by `act` and leaves it open. */
+/**
+ * A dialog around a form, which opens ready to be typed in. It closes when `save` has ended well; a failure is told by `act`
+ * and leaves it open.
+ */
 export function formDialog(
   title: string,
   submitText: string,
@@ -94,7 +97,11 @@ export function formDialog(
       submit.ariaBusy = null;
     });
   });
-  return { ...frame, submit, run };
+  const open = () => {
+    frame.open();
+    frame.body.querySelector<HTMLElement>('input, select')?.focus();
+  };
+  return { ...frame, submit, run, open };
 }
 
 /** The place in a dialog that tells the failure of what was done last. */

@@ -51,6 +51,5 @@ export function openCategoryDialog(
     frame.footer.prepend(btn(tr('Xóa danh mục'), 'danger first', () => act(() => remove(category.id))));
   }
   frame.open();
-  name.focus();
   return frame;
 }
