@@ -2,7 +2,7 @@
 const BLOCK_FRAMES = 128;
 /** How far ahead of the rendering thread everything is timed. */
 const LEAD_SEC = 0.006;
-/** How often the clock must read the same before it counts as standing still: longer than a full house of sounds takes to render a block. */
+/** How often the clock must read the same before it counts as standing still. A block with all voices takes less. */
 const STEADY_READS = 15_000;
 
 /** Where each clock was last seen to stand still. Until it moves on, nothing renders. */
