@@ -116,6 +116,8 @@ test('a room that gets locked falls silent at once, whatever is under way', asyn
 
 test('without the library the window says so, and shows it as soon as it comes', async () => {
   const window = await openWindow({ language: 'en', failures: { getState: 'Chưa có thư viện.' } });
+  await withSettings(window, { outputMuted: true });
+  assert.equal(await window.locator('.output-muted').count(), 1);
   assert.equal(await window.getAttribute('body', 'data-ready'), 'error');
   assert.equal(await window.textContent('#settings-button'), 'Settings');
   assert.equal(await window.locator('#connection-lamp.waits').count(), 1);

@@ -41,6 +41,13 @@ test('a fader on the move is saved once, and leaves alone what the mixer has no 
   await window.evaluate(() => page.fake.emit('shortcut', '__music_up'));
   await window.waitForFunction(() => page.fake.data.rooms[0]?.settings.musicVolume === 0.5);
   assert.equal(await window.evaluate(() => page.fake.callsOf('api').length), 2);
+
+  // What can't be saved any more doesn't keep the window open.
+  await window.evaluate(() => page.fake.failures.set('api', 'Hỏng.'));
+  await move(window, 'music-volume', [10]);
+  await window.click('#window-close');
+  await window.waitForFunction(() => page.fake.callsOf('windowControl').length > 0);
+  assert.equal(await window.evaluate(() => page.fake.callsOf('api').length), 3);
 });
 
 test('a chosen output that is gone gives way to the default one, and the MC is told', async () => {

@@ -53,11 +53,17 @@ test('a track is trimmed by ear, and saved as it was heard', async () => {
 test('a cancelled draft changes nothing, and the bar goes back to what it followed', async () => {
   const window = await openWindow();
   const pad = (id: string) => `#pad-board [data-id="${id}"]`;
+  await window.evaluate(() => {
+    page.fake.data.rooms[0]!.pads[3]!.color = 'violet';
+    page.fake.push();
+  });
   await window.click('#legacy-mode');
   await window.click(`${pad('pad-3')} .play`);
   await window.waitForSelector(`${pad('pad-3')}.playing`);
   await window.hover(pad('pad-4'));
   await window.click(`${pad('pad-4')} .more`);
+  // Rooms of older versions may hold a colour's name.
+  assert.equal(await window.inputValue('#track-color'), '#2989ed');
   await window.fill('#track-label', 'Tên khác');
   await window.click('#editor-tabs [data-page="trim"]');
   await window.click('#preview');
