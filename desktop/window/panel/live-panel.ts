@@ -4,6 +4,12 @@ import { empty } from '../kit/elements.ts';
 
 export const AUTOPLAY_KEY = 'live-autoplay';
 
+/** How long changes gather before the room is loaded again, by whether the live pages are in view. */
+const LATER_MS = {
+  status: { inView: 100, hidden: 600 },
+  changed: { inView: 250, hidden: 2000 },
+};
+
 export interface LivePanel {
   /** Loads what the live side knows of the open room and shows it. `silent`: a failure is told only while it shows. */
   refresh(silent: boolean): Promise<void>;
@@ -31,6 +37,7 @@ export function createLivePanel({
   let isLoading = false;
   /** Something has changed since the last load began. */
   let isStale = false;
+  let planned: { at: number; timer: number } | null = null;
   host.replaceChildren(empty(tr('Trang này chưa có trong phiên bản này.')));
 
   async function refresh(): Promise<void> {
@@ -45,11 +52,25 @@ export function createLivePanel({
     isLoading = false;
   }
 
+  /** An earlier plan is never put off: gifts that keep coming would keep the room from being shown. */
+  function refreshIn(delayMs: number): void {
+    const at = performance.now() + delayMs;
+    if (planned && planned.at <= at) return;
+    clearTimeout(planned?.timer);
+    const timer = setTimeout(() => {
+      planned = null;
+      void refresh();
+    }, delayMs);
+    planned = { at, timer };
+  }
+
   return {
     refresh,
     refreshIfVisible: async () => {},
     handleEvent: ({ kind }) => {
-      if (kind !== 'warning' && kind !== 'test') void refresh();
+      if (kind === 'warning' || kind === 'test') return;
+      const delays = kind === 'status' ? LATER_MS.status : LATER_MS.changed;
+      refreshIn(host.hidden ? delays.hidden : delays.inView);
     },
     autoplay: () => localStorage.getItem(AUTOPLAY_KEY) !== '0',
     show: (name) => {
