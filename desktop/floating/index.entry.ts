@@ -1,4 +1,5 @@
 import type { FloatingControls } from '../../common/bridge.ts';
+import { errorMessage } from '../../common/error-message.ts';
 import { errorText, setLocale } from '../../common/i18n.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { localizeStatic } from '../../common/page/localize-static.ts';
@@ -15,7 +16,7 @@ async function tell(job: () => Promise<unknown>): Promise<void> {
   try {
     await job();
   } catch (error) {
-    message.textContent = errorText(error instanceof Error ? error.message : String(error));
+    message.textContent = errorText(errorMessage(error));
     message.title = message.textContent;
   }
 }

@@ -1,8 +1,9 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import type { Desk } from '../desk.ts';
 import { errorLine, type FormDialog, formDialog } from '../kit/dialog.ts';
 import { el } from '../kit/elements.ts';
-import { type Act, errorMessage } from '../kit/notices.ts';
+import type { Act } from '../kit/notices.ts';
 
 export interface AccessDialog extends FormDialog {
   /** Tells what the MC should know first; an empty text takes it back. */

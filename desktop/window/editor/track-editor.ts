@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../common/error-message.ts';
 import { errorText, tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { AudioInfo, AudioStatus } from '../../audio/audio-engine.ts';
@@ -5,7 +6,6 @@ import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import { listenToTabKeys, setSelected } from '../kit/controls.ts';
 import { setIcon, setText } from '../kit/elements.ts';
-import { errorMessage } from '../kit/notices.ts';
 import { createWatch } from '../kit/watch.ts';
 import { DEFAULT_COLOR, hexColor } from '../model/pad-colors.ts';
 import { assetLabel } from '../model/pad-layout.ts';

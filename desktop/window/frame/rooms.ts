@@ -1,4 +1,5 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import { tr } from '../../../common/i18n.ts';
 import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
 import { byId } from '../../../common/page/by-id.ts';
@@ -8,7 +9,6 @@ import { busyWhile } from '../kit/controls.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { badge, btn, el } from '../kit/elements.ts';
-import { errorMessage } from '../kit/notices.ts';
 
 export interface RoomsLinks {
   flushSettings(): Promise<void>;

@@ -2,6 +2,7 @@ import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { Area } from '../desk.ts';
 import type { Toast } from '../kit/notices.ts';
+import { quietly } from '../kit/quietly.ts';
 import { AUTOPLAY_KEY, type LivePanel } from '../panel/live-panel.ts';
 
 /** The switch that lets gifts play music by themselves. The live pages show the same setting. */
@@ -16,11 +17,7 @@ export function createAutoplaySwitch({
 }): Area {
   const box = byId('gift-autoplay', HTMLInputElement);
   box.addEventListener('change', () => {
-    try {
-      storage.setItem(AUTOPLAY_KEY, box.checked ? '1' : '0');
-    } catch {
-      // A full page storage costs only the memory of the choice.
-    }
+    quietly(() => storage.setItem(AUTOPLAY_KEY, box.checked ? '1' : '0'));
     toast(
       tr(
         box.checked ? 'Đã bật tự phát nhạc theo quà.' : 'Đã tắt tự phát nhạc theo quà. Quà vẫn tính điểm bình thường.',

@@ -1,4 +1,5 @@
-import { errorMessage, type Toast } from './notices.ts';
+import { errorMessage } from '../../../common/error-message.ts';
+import type { Toast } from './notices.ts';
 
 /**
  * Answers a trigger: many edits in a row become one save, `delayMs` after the last. A save may start while an earlier

@@ -1,6 +1,7 @@
+import { errorMessage } from '../../../common/error-message.ts';
 import { errorText, tr } from '../../../common/i18n.ts';
 import { btn, el, icon, joined, setName } from './elements.ts';
-import { type Act, errorMessage } from './notices.ts';
+import type { Act } from './notices.ts';
 
 export interface Dialog {
   node: HTMLDialogElement;

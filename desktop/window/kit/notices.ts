@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../common/error-message.ts';
 import { errorText } from '../../../common/i18n.ts';
 import { el, icon } from './elements.ts';
 
@@ -44,6 +45,4 @@ export function showNotice(line: HTMLElement, text: string, error: boolean): voi
   line.showPopover();
 }
 
-export function errorMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
+export { errorMessage };

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Dancer, DancerTrack } from '../../../common/room.ts';
+import { quietly } from '../kit/quietly.ts';
 
 /** A shuffled list that is played to its end before it is shuffled again. */
 export interface RandomTrackState {
@@ -47,11 +48,7 @@ export function drawDancerTrack(
     playable.map((track) => track.id),
     readState(storage.getItem(key)),
   );
-  try {
-    storage.setItem(key, JSON.stringify(next.state));
-  } catch {
-    // A full page storage costs only the memory of what has played.
-  }
+  quietly(() => storage.setItem(key, JSON.stringify(next.state)));
   return playable.find((track) => track.id === next.id);
 }
 
