@@ -37,7 +37,7 @@ export function createLivePanel({
   let isLoading = false;
   /** Something has changed since the last load began. */
   let isStale = false;
-  let planned: { at: number; timer: number } | null = null;
+  let planned: { at: number; timer: ReturnType<typeof setTimeout> } | null = null;
   host.replaceChildren(empty(tr('Trang này chưa có trong phiên bản này.')));
 
   async function refresh(): Promise<void> {
