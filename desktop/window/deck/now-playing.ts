@@ -3,7 +3,7 @@ import { byId } from '../../../common/page/by-id.ts';
 import type { Dancer } from '../../../common/room.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
-import { el, initial, paint, setText } from '../kit/elements.ts';
+import { el, initial, paint, setHidden, setText } from '../kit/elements.ts';
 import { leftText } from '../kit/format.ts';
 import { createWatch } from '../kit/watch.ts';
 import { avatarAllowed } from '../model/avatar-allowed.ts';
@@ -51,7 +51,7 @@ export function createNowPlaying({
     if (title.title !== name) title.title = name;
     setText(line, playing ? describe(playing) : '');
     mark.classList.toggle('lit', playing !== undefined);
-    beat.hidden = !playing || playing.paused;
+    setHidden(beat, !playing || playing.paused);
     drawMark(playing?.dancer);
     drawLock(playing?.leftSec);
   };
@@ -94,7 +94,7 @@ export function createNowPlaying({
 
   /** In a narrow rail only the time is there to read. */
   function drawLock(leftSec: number | undefined): void {
-    lock.hidden = !driver.show().locked;
+    setHidden(lock, !driver.show().locked);
     if (lock.hidden) return;
     setText(lockWord, leftSec === undefined ? '' : `${tr('Khóa')} ·\u00a0`);
     setText(lockTime, leftSec === undefined ? tr('Khóa') : leftText(leftSec));

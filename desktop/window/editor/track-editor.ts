@@ -5,7 +5,7 @@ import type { AudioInfo, AudioStatus } from '../../audio/audio-engine.ts';
 import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import { listenToTabKeys, setSelected } from '../kit/controls.ts';
-import { setIcon, setText } from '../kit/elements.ts';
+import { setHidden, setIcon, setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import { DEFAULT_COLOR, hexColor } from '../model/pad-colors.ts';
 import { assetLabel } from '../model/pad-layout.ts';
@@ -126,7 +126,7 @@ export class TrackEditor implements Area {
     const position = isMusic ? status.currentTime : status.effectCurrentTime;
     setText(byId('preview-state'), tr(PREVIEW_TEXTS[state]));
     this.#showPause(state);
-    this.#beat.hidden = state !== 'playing';
+    setHidden(this.#beat, state !== 'playing');
     const isHeard = state === 'playing' || state === 'paused';
     this.#waveform.playAt(isHeard ? this.#playback.trim.start + position : undefined);
   }
@@ -272,7 +272,7 @@ export class TrackEditor implements Area {
     if (!this.#preview.active) {
       this.#showPause('stopped');
       this.#waveform.playAt(undefined);
-      this.#beat.hidden = true;
+      setHidden(this.#beat, true);
     }
   }
 

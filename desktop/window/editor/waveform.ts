@@ -1,6 +1,7 @@
 import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { AudioInfo } from '../../audio/audio-engine.ts';
+import { setHidden } from '../kit/elements.ts';
 import type { Trim } from './track-draft.ts';
 
 type Mark = keyof Trim;
@@ -54,7 +55,7 @@ export class Waveform {
 
   /** Shows which place of the file is heard; undefined for none. */
   playAt(sec: number | undefined): void {
-    this.#head.hidden = sec === undefined;
+    setHidden(this.#head, sec === undefined);
     if (sec !== undefined) this.#head.style.transform = `translateX(${this.#percent(sec)}%)`;
   }
 

@@ -142,6 +142,11 @@ export function setName(element: HTMLElement, name: string): void {
   element.ariaLabel = name;
 }
 
+/** Shows or hides an element only when it isn't so already: writing the same again costs a frame. */
+export function setHidden(element: HTMLElement, hidden: boolean): void {
+  if (element.hidden !== hidden) element.hidden = hidden;
+}
+
 /** Writes a text only when it is another: a text that stands still costs no layout. */
 export function setText(element: Element, text: string): void {
   if (element.textContent !== text) element.textContent = text;
