@@ -70,6 +70,8 @@ export interface AudioEngineEvents {
 
 const TICK_MS = 25;
 const STATUS_MS = 100;
+/** How fast music comes back when the microphone no longer counts. */
+const SPEECH_OFF_SEC = 0.025;
 
 /**
  * Everything that the main window plays: effects, one piece of music, and the microphone's level that lowers them. All
@@ -122,7 +124,7 @@ export class AudioEngine extends EventTarget {
     this.#microphone = new Microphone(
       host,
       () => this.#openGraph().context,
-      () => this.#ducking.forgetSpeech(),
+      () => this.#forgetSpeech(),
     );
   }
 
@@ -285,6 +287,7 @@ export class AudioEngine extends EventTarget {
   /** Whether music gives way to the microphone. */
   setDucking(enabled: boolean): void {
     this.#ducking.speechEnabled = enabled;
+    if (!enabled) this.#forgetSpeech();
     this.#reportStatus();
   }
 
@@ -349,22 +352,28 @@ export class AudioEngine extends EventTarget {
   #follow(): void {
     const now = performance.now();
     if (this.#microphone.active) this.#ducking.hear(this.#microphone.measure(), now);
-    this.#refreshDucking({ moving: true });
+    this.#refreshDucking();
     if (now - this.#lastStatusAt < STATUS_MS) return;
     this.#lastStatusAt = now;
-    this.#emit('status', this.status);
+    this.#reportStatus();
   }
 
-  #refreshDucking({ moving = false } = {}): void {
+  #forgetSpeech(): void {
+    this.#ducking.forgetSpeech();
+    this.#refreshDucking(SPEECH_OFF_SEC);
+  }
+
+  #refreshDucking(seconds = this.#graph?.duckingSec ?? 0): void {
     // Not the time of the context, which stands still for as long as a buffer lasts, and then leaps.
-    const gains = this.#ducking.gains(performance.now(), {
+    const moment = { timeMs: performance.now(), aheadMs: seconds * 1000 };
+    const gains = this.#ducking.gains(moment, {
       musicPlaying: this.#music.playing,
       effectsSounding: this.#effects.sounding,
       musicVolume: this.#musicVolume,
       effectsVolume: this.#effectsVolume,
     });
     this.#musicDuck = gains.music;
-    this.#graph?.setDucking(gains, moving);
+    this.#graph?.setDucking(gains, seconds);
   }
 
   #reportStatus(): void {

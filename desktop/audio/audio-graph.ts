@@ -111,10 +111,15 @@ export class AudioGraph {
     this.#music.rampTo(music, SMOOTHING_SEC);
   }
 
-  /** `moving`: more of the same follows within a moment. */
-  setDucking({ effects, music }: { effects: number; music: number }, moving: boolean): void {
-    // A whole buffer is rendered at once: a shorter way would come to rest in each, and make a staircase.
-    const seconds = moving ? Math.max(SMOOTHING_SEC, this.context.baseLatency) : SMOOTHING_SEC;
+  /**
+   * How long ducking takes from one gain to the next, in seconds. A whole buffer is rendered at once: a shorter way would
+   * come to rest in each, and make a staircase.
+   */
+  get duckingSec(): number {
+    return Math.max(SMOOTHING_SEC, this.context.baseLatency);
+  }
+
+  setDucking({ effects, music }: { effects: number; music: number }, seconds: number): void {
     this.#effectsDuck.rampTo(effects, seconds);
     this.#musicDuck.rampTo(music, seconds);
   }

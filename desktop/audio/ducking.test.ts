@@ -21,7 +21,7 @@ test('ducking by hand falls to an output level, in a straight line, and only wha
   const ducking = new Ducking();
   const mix = { musicPlaying: true, effectsSounding: false, musicVolume: 0.6, effectsVolume: 1 };
   const gains = (timeMs: number, changes = {}) => {
-    const { music, effects } = ducking.gains(timeMs, { ...mix, ...changes });
+    const { music, effects } = ducking.gains({ timeMs, aheadMs: 0 }, { ...mix, ...changes });
     return [Number(music.toFixed(3)), Number(effects.toFixed(3))];
   };
   ducking.manual = true;

@@ -27,6 +27,12 @@ export interface SoundingMix {
   effectsVolume: number;
 }
 
+/** When something changes, and how far ahead the gains are wanted that follow from it. */
+interface Moment {
+  timeMs: number;
+  aheadMs: number;
+}
+
 interface SpeechDuck {
   /** Of the music, 0 to 1. */
   gain: number;
@@ -92,15 +98,15 @@ class GainEnvelope {
   #startedAt = 0;
   #durationMs = 0;
 
-  /** The gain at `timeMs`, on its way to `target`. A line that already leads there goes on. */
-  follow(target: number, timeMs: number, attackMs: number, releaseMs: number): number {
+  /** Turns to `target`, and answers the gain that is reached after `aheadMs`. A line that already leads there goes on. */
+  follow(target: number, { timeMs, aheadMs }: Moment, attackMs: number, releaseMs: number): number {
     if (target !== this.#target) {
       this.#from = this.#value(timeMs);
       this.#target = target;
       this.#startedAt = timeMs;
       this.#durationMs = target < this.#from ? attackMs : releaseMs;
     }
-    return this.#value(timeMs);
+    return this.#value(timeMs + aheadMs);
   }
 
   #value(timeMs: number): number {
@@ -113,8 +119,9 @@ class GainEnvelope {
 export class Ducking {
   /** Ducked by hand. */
   manual = false;
+  /** Music gives way to speech. */
+  speechEnabled = true;
   readonly #speech = new DuckingController();
-  #speechEnabled = true;
   #speechGain = 1;
   readonly #settings: Required<Omit<DuckSettings, 'duckLevel' | 'threshold' | 'attackMs' | 'releaseMs'>> = {
     manualTarget: 'both',
@@ -140,23 +147,18 @@ export class Ducking {
     settings.manualReleaseMs = clampedNumber(changes.manualReleaseMs, settings.manualReleaseMs, 5, 60_000);
   }
 
-  /** Off brings the music back at once, not over the release time. */
-  set speechEnabled(enabled: boolean) {
-    this.#speechEnabled = enabled;
-    if (!enabled) this.forgetSpeech();
-  }
-
   /** Takes in the microphone's level, 0 to 1. */
   hear(level: number, timeMs: number): void {
-    this.#speechGain = this.#speech.step(level, timeMs, this.#speechEnabled).gain;
+    this.#speechGain = this.#speech.step(level, timeMs, this.speechEnabled).gain;
   }
 
+  /** Brings the music back at once, not over the release time. */
   forgetSpeech(): void {
     this.#speechGain = this.#speech.reset().gain;
   }
 
-  /** The gains of both buses at this moment. Of several reasons the strongest counts, never their product. */
-  gains(timeMs: number, mix: SoundingMix): { music: number; effects: number } {
+  /** The gains of both buses. Of several reasons the strongest counts, never their product. */
+  gains(moment: Moment, mix: SoundingMix): { music: number; effects: number } {
     const { manualTarget, manualLevel, manualAttackMs, manualReleaseMs, duckOnEffects, effectDuckLevel } =
       this.#settings;
     const { attackMs, releaseMs } = this.#speech.settings;
@@ -170,10 +172,10 @@ export class Ducking {
     return {
       music: Math.min(
         this.#speechGain,
-        this.#manualMusic.follow(manualMusic, timeMs, manualAttackMs, manualReleaseMs),
-        this.#effectsOverMusic.follow(underEffects, timeMs, attackMs, releaseMs),
+        this.#manualMusic.follow(manualMusic, moment, manualAttackMs, manualReleaseMs),
+        this.#effectsOverMusic.follow(underEffects, moment, attackMs, releaseMs),
       ),
-      effects: this.#manualEffects.follow(manualEffects, timeMs, manualAttackMs, manualReleaseMs),
+      effects: this.#manualEffects.follow(manualEffects, moment, manualAttackMs, manualReleaseMs),
     };
   }
 }
