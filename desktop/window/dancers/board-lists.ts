@@ -9,9 +9,6 @@ import { listenToBoardDrags, panelOf, type TrackPlacement } from './board-drags.
 import { drawListPanel } from './list-panel.ts';
 import { drawSharedBoard } from './shared-board.ts';
 
-/** For how long lists that come back can't be scrolled yet. */
-const REST_MS = 200;
-
 /** What stands under the MC's hand: a list of a record, and in it perhaps a track or a slot. */
 export interface Place {
   dancer: Dancer;
@@ -65,7 +62,6 @@ export class BoardLists {
     this.root.append(this.#allPage, this.#ownPage);
     this.#allPage.append(this.#all);
     this.#ownPage.append(listTabs, this.#own);
-    restWhileAway(this.#all);
     this.#listen();
     this.forgetDrag = listenToBoardDrags(this.root, {
       onFiles: (target, files) => this.#at(target, (place) => events.onFiles(place, files)),
@@ -134,19 +130,6 @@ function makeScroller(): HTMLElement {
   scroller.tabIndex = 0;
   scroller.ariaLabel = tr('Danh sách Dancer, cuộn lên xuống để xem thêm');
   return scroller;
-}
-
-/**
- * Lists that are away can't be scrolled, and stay so for a moment after they are back. The browser draws far more of a
- * list than is in sight once it can be scrolled: that must not hold up the change to another board.
- */
-function restWhileAway(scroller: HTMLElement): void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  new IntersectionObserver(([entry]) => {
-    clearTimeout(timer);
-    if (entry?.isIntersecting) timer = setTimeout(() => scroller.classList.remove('resting'), REST_MS);
-    else scroller.classList.add('resting');
-  }).observe(scroller);
 }
 
 function drawPanels(

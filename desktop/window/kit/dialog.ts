@@ -147,8 +147,9 @@ export function confirmDialog(title: string, message: string, confirmText: strin
   return answer;
 }
 
+/** Every dialog is a child of the page's body: each key asks this before it sounds, and can't wait for a search. */
 export function isDialogOpen(): boolean {
-  return document.querySelector('dialog[open]') !== null;
+  return [...document.body.children].some((child) => child instanceof HTMLDialogElement && child.open);
 }
 
 /** Answers every open question with no: what it asked about is gone. */
