@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { GiftCueEvent } from '../../../common/gift-music.ts';
@@ -93,6 +93,22 @@ test('a session goes on after a pause and a restart, and ends with another accou
   assert.equal(test.live.capture.endSession('phong'), 'phong');
   assert.deepEqual([test.live.ledger.openSessions().length, test.live.capture.status().state], [0, 'idle']);
   assert.equal(test.live.capture.stop(), null);
+});
+
+test('a session that goes on follows the rules of now alone', (t) => {
+  const test = openLive(t);
+  const ruleOfNextGift = () => {
+    test.live.capture.setKey('khoa-cua-euler');
+    test.live.capture.start('phong');
+    test.sources.at(-1)?.send('banh', { at: test.timers.now() });
+    const [session] = test.live.ledger.openSessions();
+    return test.live.ledger.recentGifts(session?.id ?? '', 1)[0]?.allocation?.rule;
+  };
+  test.live.rooms.setRoomConfig('phong', { account: 'studio', gameplayGifts: [{ giftId: 'banh', credit: 'none' }] });
+  assert.equal(ruleOfNextGift(), 'gameplay');
+  const restored = { rooms: { phong: { account: 'studio', giftDancers: { banh: 'lan' } } } };
+  test.restart(() => writeFileSync(join(test.dir, 'live-config.json'), JSON.stringify(restored)));
+  assert.equal(ruleOfNextGift(), 'gift-map');
 });
 
 test('test gifts go into a session of their own, each counted, to a guest of the live as well', (t) => {

@@ -83,7 +83,10 @@ export class Capture {
     const config = this.#rooms.roomConfig(roomId);
     const account = config.account || refuse('Nhập tài khoản TikTok của phòng trước khi thu quà.');
     const apiKey = this.#readKey() ?? refuse('Lưu khóa Euler Stream trước khi thu quà.');
-    const sessionId = this.#openSession(roomId, account, normalizeRules(giftRules(config, members)));
+    const rules = giftRules(config, members);
+    // Refuses before anything ends.
+    normalizeRules(rules);
+    const sessionId = this.#openSession(roomId, account, rules);
 
     const { eventsFolder, createSource } = this.#options;
     const source = createSource(account, apiKey);
@@ -159,7 +162,7 @@ export class Capture {
   }
 
   /** The room's open session with the rules of today. One of another account ends, and so does a test session. */
-  #openSession(roomId: string, account: string, rules: LedgerRules): string {
+  #openSession(roomId: string, account: string, rules: Partial<LedgerRules>): string {
     const { ledger, timers } = this.#core;
     const test = ledger.openSessionOf(testTeam(roomId));
     if (test) this.#endSession(test.id);

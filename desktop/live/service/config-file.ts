@@ -4,6 +4,7 @@ import { pause } from '../../../common/node/pause.ts';
 import { replaceFileSync } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { localStamp } from '../local-stamp.ts';
+import { refuse } from './settings/checks.ts';
 
 /** What the file holds of one room: its settings, and beside them the state of its games. Replaced, never changed. */
 export type StoredRoom = Readonly<Record<string, unknown>>;
@@ -41,21 +42,19 @@ export class LiveConfigFile {
 }
 
 function readConfig(path: string): Record<string, unknown> {
-  let failure: unknown;
   try {
     const config: unknown = JSON.parse(readPatiently(path) ?? '{}');
-    if (isRecord(config)) return config;
-  } catch (error) {
-    failure = error;
+    return isRecord(config) ? config : refuse('tệp không phải cấu hình.');
+  } catch (failure) {
+    const aside = `${path}.${localStamp(Date.now())}.hong`;
+    try {
+      renameSync(path, aside);
+    } catch {
+      throw new Error(`Không đọc được cấu hình live: ${errorMessage(failure)}`);
+    }
+    console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, errorMessage(failure));
+    return {};
   }
-  const aside = `${path}.${localStamp(Date.now())}.hong`;
-  try {
-    renameSync(path, aside);
-  } catch (error) {
-    throw new Error(`Không đọc được cấu hình live: ${errorMessage(failure ?? error)}`);
-  }
-  console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, errorMessage(failure));
-  return {};
 }
 
 /** The text of the file, or null when there is none. A virus scanner or a backup may hold it for a moment. */

@@ -20,7 +20,6 @@ export function normalizeExtras(change: unknown, current = EXTRAS_DEFAULTS): Ext
   const goal = part(extras.goal, current.goal);
   const lucky = part(extras.luckyDraw, current.luckyDraw);
   const voting = part(extras.voting, current.voting);
-  const { cards } = layOver(extras.profileBorder, current.profileBorder, 'Cấu hình Khung hồ sơ không hợp lệ.');
   return {
     timer: {
       label: shortText(timer.label, 40),
@@ -51,7 +50,11 @@ export function normalizeExtras(change: unknown, current = EXTRAS_DEFAULTS): Ext
       options: checkOptions(voting.options),
       cooldownSec: wholeOr(voting.cooldownSec, 0, 600, 5),
     },
-    profileBorder: { cards: profileCards(cards) },
+    profileBorder: {
+      cards: profileCards(
+        layOver(extras.profileBorder, current.profileBorder, 'Cấu hình Khung hồ sơ không hợp lệ.').cards,
+      ),
+    },
   };
 }
 
@@ -89,7 +92,7 @@ function checkOptions(value: unknown): VotingOption[] {
   return options;
 }
 
-export function profileCards(value: unknown): ProfileCardConfig[] {
+function profileCards(value: unknown): ProfileCardConfig[] {
   if (!Array.isArray(value)) refuse('Danh sách thẻ hồ sơ không hợp lệ.');
   if (value.length > 24) refuse('Khung hồ sơ có tối đa 24 thẻ.');
   const ids = new Set<string>();
