@@ -33,7 +33,8 @@ after(async () => {
 
 async function newPage(width = 500, height = 700): Promise<Page> {
   const page = await browser.newPage({ viewport: { width, height } });
-  await page.clock.install({ time: NOW - 1 });
+  // The clock runs until it is paused, which can take a while on a busy machine.
+  await page.clock.install({ time: NOW - 60_000 });
   await page.clock.pauseAt(NOW);
   return page;
 }
