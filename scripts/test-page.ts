@@ -5,13 +5,21 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname } from 'node:path';
 import { build } from 'esbuild';
-import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { shippedFile } from '../common/node/shipped-files.ts';
 import { findChromium } from '../desktop/shell/chromium/find-chromium.ts';
 
 const TYPES: Record<string, string> = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascript' };
 
-async function bundle(source: string): Promise<string> {
+const bundles = new Map<string, Promise<string>>();
+
+function bundle(source: string): Promise<string> {
+  const made = bundles.get(source) ?? makeBundle(source);
+  bundles.set(source, made);
+  return made;
+}
+
+async function makeBundle(source: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [shippedFile(source)],
     bundle: true,
@@ -21,6 +29,31 @@ async function bundle(source: string): Promise<string> {
     write: false,
   });
   return outputFiles[0]?.text ?? '';
+}
+
+/** A browser a set of flags: starting one takes longer than most tests. */
+const browsers = new Map<string, { browser: Promise<Browser>; pages: number }>();
+
+async function openContext(args: string[], options: BrowserContextOptions): Promise<BrowserContext> {
+  const flags = args.join(' ');
+  const shared = browsers.get(flags) ?? {
+    browser: chromium.launch({ executablePath: findChromium(), args }),
+    pages: 0,
+  };
+  browsers.set(flags, shared);
+  shared.pages++;
+  const browser = await shared.browser;
+  const context = await browser.newContext(options);
+  context.on('close', () => {
+    shared.pages--;
+    // The next test opens its page at once.
+    setTimeout(() => {
+      if (shared.pages > 0 || browsers.get(flags) !== shared) return;
+      browsers.delete(flags);
+      browser.close();
+    }, 200);
+  });
+  return context;
 }
 
 /** What stands at an address of a test's page; a script is bundled from its source, never taken from an older build. */
@@ -59,11 +92,7 @@ export async function openTestPage(
     response.end(text);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: ['--autoplay-policy=no-user-gesture-required', ...args],
-  });
-  const context = await browser.newContext(contextOptions);
+  const context = await openContext(['--autoplay-policy=no-user-gesture-required', ...args], contextOptions);
   if (path) {
     const options = `globalThis.testOptions = ${JSON.stringify(testOptions)};`;
     await context.addInitScript({ content: `${options}${await bundle(script)};globalThis.page = page;` });
@@ -73,7 +102,7 @@ export async function openTestPage(
   return {
     page,
     close: async () => {
-      await browser.close();
+      await context.close();
       server.close();
     },
   };
