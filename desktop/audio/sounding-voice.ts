@@ -46,6 +46,7 @@ export class SoundingVoice {
 
     const lengthSec = loop ? Number.POSITIVE_INFINITY : (segment.duration - offset) / options.playbackRate;
     const edgeSec = Math.min(EDGE_SEC, lengthSec / 2);
+    // Worked out first: from the source's start on, the rendering thread may come before the gain.
     const rise = fadeIn(start, edgeSec);
     const { source, moment } = startSource(start, this.#gain);
     for (const { sec, level } of rise) this.#gain.gain.linearRampToValueAtTime(level, moment + sec);
