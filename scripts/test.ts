@@ -31,7 +31,12 @@ async function runTests(files: string[]): Promise<boolean> {
   const run = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', '--test', ...which], {
     cwd: shippedFile('.'),
     stdio: 'inherit',
-    env: { ...process.env, TMPDIR: leftovers, XDG_CONFIG_HOME: leftovers },
+    env: {
+      ...process.env,
+      TMPDIR: leftovers,
+      XDG_CONFIG_HOME: join(leftovers, 'config'),
+      XDG_CACHE_HOME: join(leftovers, 'cache'),
+    },
   });
   const [code] = await once(run, 'close');
   await rm(leftovers, { recursive: true, force: true, maxRetries: 5 });
