@@ -29,7 +29,8 @@ report('key to playEffect, slowest of 24', keyMs, 'under 10 ms');
 const switchMs = await window.evaluate(async () => {
   const frame = () => new Promise(requestAnimationFrame);
   const times: number[] = [];
-  for (const tab of ['#legacy-mode', '#dancer-mode', '.dancer-tab:nth-child(4)', '.dancer-tab']) {
+  const tabs = ['#legacy-mode', '#dancer-mode', '.dancer-tab:nth-child(4)', '.dancer-tab', '#tab-music', '#tab-pads'];
+  for (const tab of tabs) {
     await frame();
     const start = performance.now();
     document.querySelector<HTMLElement>(tab)?.click();
@@ -40,6 +41,18 @@ const switchMs = await window.evaluate(async () => {
   return Math.max(...times);
 });
 report('switch of board or Dancer, drawn', switchMs, 'under 100 ms');
+
+// What plays moves by itself: the page has to draw only what the engine reports, ten times a second.
+const session = await window.context().newCDPSession(window);
+await session.send('Performance.enable');
+const drawn = async () => {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'RecalcStyleCount')?.value ?? 0;
+};
+await window.click('#dancer-board .tile .play');
+const before = await drawn();
+await window.waitForTimeout(2000);
+console.log(`draws a second while a track plays: ${((await drawn()) - before) / 2} (aim: under 15)`);
 
 // One pad changes, then the main process tells the whole library again: the work of every edit and every poll.
 const pushMs = await window.evaluate(async () => {
