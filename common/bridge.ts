@@ -211,7 +211,7 @@ export interface StudioLive {
   backup(action?: string): Promise<BackupStatus>;
 
   onEvent(listener: (event: LiveEvent) => void): Unsubscribe;
-  /** The paths of those files that have one. */
+  /** The paths of those files that have one. Hand over an array: a `FileList` would not reach Electron's bridge whole. */
   pathsOf(files: Iterable<File> | null | undefined): Promise<string[]>;
 }
 
