@@ -7,8 +7,11 @@ import { shippedFile } from '../common/node/shipped-files.ts';
 import { buildPages } from './build-pages.ts';
 import { ensureChromium } from './ensure-chromium.ts';
 
+/** The checks that failed. Their output stands above that of the tests. */
+const failed: string[] = [];
+
 /** Runs a program of node_modules with this Node; its output is shown only when it fails. */
-function check(title: string, script: string, args: string[]): Promise<boolean> {
+function check(title: string, script: string, args: string[]): Promise<void> {
   return new Promise((resolve) => {
     const child = spawn(process.execPath, [shippedFile(`node_modules/${script}`), ...args], { cwd: shippedFile('.') });
     let output = '';
@@ -16,8 +19,11 @@ function check(title: string, script: string, args: string[]): Promise<boolean> 
     child.stderr.on('data', (text) => (output += text));
     child.on('close', (code) => {
       console.log(`${code === 0 ? '✔' : '✖'} ${title}`);
-      if (code !== 0) console.log(output);
-      resolve(code === 0);
+      if (code !== 0) {
+        console.log(output);
+        failed.push(title);
+      }
+      resolve();
     });
   });
 }
@@ -45,12 +51,13 @@ async function runTests(files: string[]): Promise<boolean> {
 
 const files = process.argv.slice(2);
 ensureChromium();
-const checks = await Promise.all([
+await Promise.all([
   check('format and lint', '@biomejs/biome/bin/biome', ['ci', '--colors=off', '--max-diagnostics=40']),
   ...['common', 'node', 'pages', 'tests'].map((part) =>
     check(`types: ${part}`, 'typescript/bin/tsc', ['-p', `tsconfig.${part}.json`]),
   ),
-  buildPages().then(() => true),
+  buildPages(),
 ]);
 const passed = await runTests(files);
-process.exit(passed && checks.every(Boolean) ? 0 : 1);
+if (failed.length > 0) console.log(`\n✖ ${failed.join(', ')}: see the beginning.`);
+process.exit(passed && failed.length === 0 ? 0 : 1);
