@@ -100,7 +100,12 @@ test('pages call the main process and are told things, and nothing else reaches 
       link.click();
       link.dispatchEvent(new MouseEvent('click', { ctrlKey: true, bubbles: true, cancelable: true }));
       const opened = open('other.html');
-      for (const address of ['other.html', 'https://example.com/', 'about:blank', 'data:text/html,gone']) {
+      history.pushState(null, '', 'other.html');
+      const frame = document.createElement('iframe');
+      frame.srcdoc = '<script>top.location = "other.html"</script>';
+      document.body.append(frame);
+      const page = URL.createObjectURL(new Blob(['gone'], { type: 'text/html' }));
+      for (const address of ['other.html', 'https://example.com/', 'about:blank', 'data:text/html,gone', page]) {
         location.href = address;
         await new Promise((resolve) => setTimeout(resolve, 100));
       }
