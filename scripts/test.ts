@@ -34,7 +34,9 @@ async function runTests(files: string[]): Promise<boolean> {
     files.length > 0 ? files : ['common', 'server', 'desktop', 'scripts'].map((room) => join(room, '**/*.test.ts'));
   // A browser that is killed leaves files behind, in the system's folders unless it is given others.
   const leftovers = await mkdtemp(join(tmpdir(), 'tests-'));
-  const run = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', '--test', ...which], {
+  // A test that waits for what never comes would otherwise hold up everything.
+  const options = ['--disable-warning=ExperimentalWarning', '--test', '--test-timeout=300000'];
+  const run = spawn(process.execPath, [...options, ...which], {
     cwd: shippedFile('.'),
     stdio: 'inherit',
     env: {
