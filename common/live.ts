@@ -9,7 +9,14 @@ import type {
   ViewerRankRow,
 } from './ledger-records.ts';
 import type { RoomLiveConfig } from './live-config.ts';
-import type { ExtrasView, GameplayGiftView, OverlayState, RoundView, StickerState } from './overlay-state.ts';
+import type {
+  ExtrasView,
+  GameplayGiftView,
+  Interactions,
+  OverlayState,
+  RoundView,
+  StickerState,
+} from './overlay-state.ts';
 import type { CellReference } from './sticker-board.ts';
 
 // What the live side tells the main window. Times are milliseconds since the epoch.
@@ -57,6 +64,12 @@ export interface WidgetLinks {
   overlayUrl: string | null;
   /** This PC works alone, or with the company's server. */
   libraryMode: 'local' | 'company';
+  // No widget server outside this PC gets anything yet.
+  publicOverlayUrl: null;
+  widgetCloud: null;
+  cloudWidget: null;
+  widgetSync: null;
+  widgetRelay: null;
 }
 
 interface RoomSnapshot {
@@ -73,6 +86,12 @@ interface RoomSnapshot {
   extras: ExtrasView;
   /** The guests of the live, as the MC pairs them with Dancers. */
   idols: never[];
+  // Presets, templates of tournaments and picture packs don't exist yet.
+  presets: null;
+  giaiTemplates: never[];
+  skins: never[];
+  relayCards: never[];
+  relaySolo: null;
 }
 
 interface SessionSnapshot extends Pick<OverlayState, 'duel' | 'solo' | 'multipk' | 'tudo' | 'giai'> {
@@ -155,6 +174,7 @@ export interface SessionSummaryRow {
   points: number;
   /** How many viewers sent gifts. */
   gifters: number;
+  interactions: Interactions;
 }
 
 /** What became of a gift: only one that is counted scores and starts music. */

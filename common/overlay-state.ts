@@ -182,12 +182,20 @@ export interface ExtrasView {
     total: number;
     options: { id: string; label: string; keyword: string; votes: number; percent: number; leading: boolean }[];
   };
-  interactions: { likes: number; follows: number; shares: number; comments: number };
+  interactions: Interactions;
   likers: { userId: string; name: string; likes: number }[];
   profileBorder: { cards: never[] };
   /** What the special-gifts widget shows, and how. */
   groupGifts: GameplayGiftView[];
   special: SpecialSettings;
+}
+
+/** What the viewers of a session did besides sending gifts. */
+export interface Interactions {
+  likes: number;
+  follows: number;
+  shares: number;
+  comments: number;
 }
 
 export interface LuckyWinner {

@@ -1,5 +1,8 @@
 import type { RoomLiveConfig } from '../../../common/live-config.ts';
-import type { ExtrasView, GameplayGiftView } from '../../../common/overlay-state.ts';
+import type { ExtrasView, GameplayGiftView, Interactions } from '../../../common/overlay-state.ts';
+
+/** Nobody counts them yet. */
+export const NO_INTERACTIONS: Readonly<Interactions> = { likes: 0, follows: 0, shares: 0, comments: 0 };
 
 /** The extras of a room that has not used them yet, and its special gifts. */
 export function extrasView({ extras, special }: RoomLiveConfig, gameplay: readonly GameplayGiftView[]): ExtrasView {
@@ -32,7 +35,7 @@ export function extrasView({ extras, special }: RoomLiveConfig, gameplay: readon
       total: 0,
       options: voting.options.map((option) => ({ ...option, votes: 0, percent: 0, leading: false })),
     },
-    interactions: { likes: 0, follows: 0, shares: 0, comments: 0 },
+    interactions: NO_INTERACTIONS,
     likers: [],
     profileBorder: { cards: [] },
     groupGifts: gameplay.filter(({ show }) => show !== 'grid'),

@@ -124,6 +124,11 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       stickerCells: gridCells(config),
       extras: extrasView(config, gameplay),
       idols: [],
+      presets: null,
+      giaiTemplates: [],
+      skins: [],
+      relayCards: [],
+      relaySolo: null,
     };
     if (!session) return { ...room, session };
 

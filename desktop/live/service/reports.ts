@@ -4,6 +4,7 @@ import { unhurried } from '../../../common/node/unhurried.ts';
 import type { ExportedGift } from '../ledger/boards.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
 import { sessionWorkbook } from '../workbook/session-workbook.ts';
+import { NO_INTERACTIONS } from './extras-view.ts';
 import type { LiveCore } from './live-core.ts';
 import type { RoomConfigs } from './room-configs.ts';
 import { roomOfTeam, validRoom } from './room-sessions.ts';
@@ -87,6 +88,7 @@ export class Reports {
       rounds: rounds.length,
       modes: [...new Set(rounds.map(({ mode }) => mode))],
       ...sums,
+      interactions: NO_INTERACTIONS,
     };
   }
 

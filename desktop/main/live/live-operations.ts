@@ -46,6 +46,11 @@ export function liveOperations({
         widgetSources: widgetPages?.sources(roomId) ?? null,
         overlayUrl: widgetPages?.urlFor(roomId) ?? null,
         libraryMode: libraryMode(),
+        publicOverlayUrl: null,
+        widgetCloud: null,
+        cloudWidget: null,
+        widgetSync: null,
+        widgetRelay: null,
       };
     },
     setKey: (key) => live.capture.setKey(key),
@@ -78,14 +83,14 @@ export function liveOperations({
     startRound: async (id, durationSec) => live.rounds.startRound(await liveTarget(id), { durationSec }),
     endRound: async (id) => live.rounds.endRound(await liveTarget(id)),
     async continueRound(id, durationSec) {
-      return live.rounds.continueRound(await liveTarget(id), { durationSec: Number(durationSec) || 0 });
+      return live.rounds.continueRound(await liveTarget(id), { durationSec: numberOr(0, durationSec) });
     },
 
     async reports(id, options) {
       const { days, includeSimulated } = isRecord(options) ? options : {};
       return live.reports.sessionsSummary({
         roomId: id === null ? null : await liveTarget(id),
-        days: Math.min(Math.max(Number(days) || 60, 1), 3650),
+        days: Math.min(Math.max(numberOr(60, days), 1), 3650),
         includeSimulated: Boolean(includeSimulated),
       });
     },
@@ -131,9 +136,18 @@ function liveMembers(value: unknown): string[] {
   return value;
 }
 
+/** Forms send what was typed. */
+function numberOr(otherwise: number, value: unknown): number {
+  return (isPlain(value) && Number(value)) || otherwise;
+}
+
+function isPlain(value: unknown): value is string | number {
+  return typeof value === 'string' || typeof value === 'number';
+}
+
 function readReceiver(value: unknown) {
   if (!isRecord(value)) return null;
   const { id, nickname, uniqueId } = value;
-  const text = (given: unknown) => (given === undefined || given === null ? '' : String(given));
+  const text = (given: unknown) => (isPlain(given) ? String(given) : '');
   return { id: text(id), nickname: text(nickname), uniqueId: text(uniqueId) || null };
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Language } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent } from '../../../common/live.ts';
 import { packageVersion } from '../../../common/node/shipped-files.ts';
 import { LiveService } from '../../live/service/live-service.ts';
@@ -76,13 +77,14 @@ export async function startLiveSide({
 
 /** Without a free port the app goes on, and only OBS has no widgets from this PC. */
 async function startWidgetPages(live: LiveService): Promise<OverlayServer | null> {
-  const server = new OverlayServer({ live, token: live.widgets.overlayToken() });
+  let server: OverlayServer | null = null;
   try {
+    server = new OverlayServer({ live, token: live.widgets.overlayToken() });
     await server.listen();
     return server;
   } catch (error) {
-    console.error('Widget OBS:', error instanceof Error ? error.message : error);
-    await server.close();
+    console.error('Widget OBS:', errorMessage(error));
+    await server?.close();
     return null;
   }
 }
