@@ -37,6 +37,12 @@ export function setText(element: Element, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 
+/** Writes a figure, and tells the style sheet how long it is: one that would leave its place is set smaller. */
+export function setFigure(element: HTMLElement, text: string): void {
+  setText(element, text);
+  setProperty(element, '--length', String(text.length));
+}
+
 /** A picture at an address beside the page. */
 export function picture(className: string, address: string): HTMLImageElement {
   const image = el('img', className);

@@ -37,8 +37,10 @@ function startOfRest(name: HTMLElement): number {
   const text = name.firstChild;
   if (!text) return 0;
   const words = [...(name.textContent ?? '').matchAll(/\s+/g)].map(({ index, 0: space }) => index + space.length);
-  const ellipsis = ELLIPSIS_EM * Number.parseFloat(getComputedStyle(name).fontSize);
-  const room = name.getBoundingClientRect().width - ellipsis;
+  const { fontSize, paddingLeft, paddingRight } = getComputedStyle(name);
+  const taken =
+    ELLIPSIS_EM * Number.parseFloat(fontSize) + Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
+  const room = name.getBoundingClientRect().width - taken;
   const range = document.createRange();
   range.selectNodeContents(name);
   const fits = (start: number) => {

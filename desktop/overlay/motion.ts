@@ -1,4 +1,4 @@
-import { el, format, setText } from './elements.ts';
+import { el, format, setFigure } from './elements.ts';
 
 const starting = new Set<Motion>();
 
@@ -89,7 +89,7 @@ class Sum {
 
   add(gain: number): void {
     this.#total += gain;
-    setText(this.#element, `+${format(this.#total)}`);
+    setFigure(this.#element, `+${format(this.#total)}`);
     this.#element.classList.remove('fades');
     if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
     clearTimeout(this.#next);

@@ -207,25 +207,26 @@ test('lays out the Sticker grid, and counts it down between pushes', async () =>
   await page.close();
 });
 
+const duellist = (name: string) => ({ id: name, name, color: '', icon: null });
+const duel: DuelView = {
+  phase: 'ready',
+  bout: 4,
+  streak: 3,
+  queue: 0,
+  reviveAvailable: false,
+  defender: duellist('An'),
+  challenger: duellist('Bình'),
+  votes: { defender: 0, challenger: 0 },
+  winner: null,
+  revive: null,
+  endsAt: null,
+  endedAt: null,
+  points: [],
+  tiePolicy: 'defender',
+  pointMode: 'own',
+};
+
 test('shows each phase of a Duel', async () => {
-  const tag = (name: string) => ({ id: name, name, color: '', icon: null });
-  const duel: DuelView = {
-    phase: 'ready',
-    bout: 4,
-    streak: 3,
-    queue: 0,
-    reviveAvailable: false,
-    defender: tag('An'),
-    challenger: tag('Bình'),
-    votes: { defender: 0, challenger: 0 },
-    winner: null,
-    revive: null,
-    endsAt: null,
-    endedAt: null,
-    points: [],
-    tiePolicy: 'defender',
-    pointMode: 'own',
-  };
   const page = await openWidget('view=duel', { duel });
   const look = async (part: Partial<DuelView>) => {
     await show(page, { duel: { ...duel, ...part } });
@@ -251,6 +252,48 @@ test('shows each phase of a Duel', async () => {
   await show(page, { duel: { ...duel, defender: null } });
   assert.equal(await page.locator('#root > *').count(), 0);
   await page.close();
+});
+
+test('keeps the longest figures and names to their places', async () => {
+  const total = 252_000_000;
+  const sticker: StickerState = {
+    columns: 6,
+    scoreDisplay: 'score',
+    decaySec: 0,
+    tiles: [tile('An', total), tile('Bình', total)],
+    plays: [],
+  };
+  const next: WidgetState = {
+    dancers: [{ id: 'an', name: 'Trần Lê Phương Uyên', color: '', total }],
+    sticker,
+    duel: {
+      ...duel,
+      phase: 'bout',
+      defender: duellist('Trần Lê Phương Uyên'),
+      votes: { defender: total, challenger: total },
+    },
+  };
+  for (const [query, place, text] of [
+    ['layout=row', '.row', '.points'],
+    ['view=sticker', '.sticker', '.sticker-score'],
+    ['view=duel', '.votes', '.votes b'],
+    ['view=duel', '.duel-side', '.duel-side .name'],
+  ] as const) {
+    for (const width of [380, 560]) {
+      const page = await openWidget(query, next, width);
+      const leaving = await page.locator(text).evaluateAll((all, place) => {
+        const range = document.createRange();
+        return all.filter((element) => {
+          range.selectNodeContents(element);
+          const [inner, outer] = [range.getBoundingClientRect(), element.closest(place)?.getBoundingClientRect()];
+          const isCut = element.scrollWidth > element.clientWidth;
+          return !outer || isCut || inner.left < outer.left || inner.right > outer.right;
+        }).length;
+      }, place);
+      assert.equal(leaving, 0, `${text} ${width}`);
+      await page.close();
+    }
+  }
 });
 
 test('hides the widgets of the background, not those of a game', async () => {

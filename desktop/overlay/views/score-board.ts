@@ -1,4 +1,4 @@
-import { el, format, setColor, setText } from '../elements.ts';
+import { el, format, setColor, setFigure, setText } from '../elements.ts';
 import { comeFrom, Growth, Motion } from '../motion.ts';
 import { Parts } from '../parts.ts';
 
@@ -81,7 +81,7 @@ class ScoreRow {
   show({ name, color, total, place }: Entry & { place: number }): void {
     setText(this.#rank, String(place));
     setText(this.#name, name);
-    setText(this.#points, format(total));
+    setFigure(this.#points, format(total));
     setColor(this.element, color);
     this.element.classList.toggle('first', place === 1);
     this.#growth.follow(total);

@@ -1,5 +1,5 @@
 import type { GameplayGiftView, StickerTile } from '../../../common/overlay-state.ts';
-import { el, firstLetters, format, picture, setColor, setText } from '../elements.ts';
+import { el, firstLetters, format, picture, setColor, setFigure } from '../elements.ts';
 import { runningLabel } from '../fitting.ts';
 import { Growth } from '../motion.ts';
 import { whenChanged } from '../parts.ts';
@@ -36,7 +36,7 @@ export class DancerSticker {
     this.#growth.follow(score);
     ticking(this.#score, (now) => {
       const hasFaded = fadesAfterMs > 0 && lastAt !== null && lastAt < now - fadesAfterMs;
-      setText(this.#score, hasFaded ? '0' : format(score));
+      setFigure(this.#score, hasFaded ? '0' : format(score));
       this.element.classList.toggle('top', !hasFaded && score > 0 && score === best);
     });
   }

@@ -1,5 +1,5 @@
 import type { DuelView } from '../../../common/overlay-state.ts';
-import { el, format, setText } from '../elements.ts';
+import { el, format, setFigure } from '../elements.ts';
 import { comeFrom, Growth } from '../motion.ts';
 
 const PUSH: KeyframeAnimationOptions = { duration: 750, easing: 'cubic-bezier(0.2, 1.45, 0.4, 1)' };
@@ -50,7 +50,7 @@ class Field {
   readonly #push = new Growth(this.element, { name: 'push' });
 
   show(votes: number, total: number): void {
-    setText(this.#count, format(votes));
+    setFigure(this.#count, format(votes));
     this.element.style.flexGrow = String(total > 0 ? (100 * votes) / total : 1);
     this.#push.follow(votes);
   }
