@@ -30,6 +30,8 @@ export class Shortcuts implements Area {
   readonly #isOtherRoom = createWatch();
   #sent = '';
   #toldUnreadable = '';
+  /** The main process has told why it hears no chords. */
+  #chordsExplained = false;
   #uiState = '';
 
   constructor(desk: Desk, run: (id: string) => unknown) {
@@ -85,8 +87,9 @@ export class Shortcuts implements Area {
     this.#keys = readKeys(list);
     this.#chord.setPrefixes([...this.#keys.chordLetters]);
     const isGlobal = this.#isGlobal;
+    this.#chordsExplained = false;
     const failed = await this.#desk.studio.setShortcuts(isGlobal ? list : [], isGlobal && list.length > 0);
-    if (failed.length > 0) {
+    if (failed.length > 0 && !(this.#chordsExplained && failed.every(isChord))) {
       this.#desk.toast(`Phím đang bị trùng hoặc ứng dụng khác đang dùng: ${failed.join(', ')}`, true);
     }
     return failed;
@@ -117,7 +120,10 @@ export class Shortcuts implements Area {
       const isTyping = document.hasFocus() && takesText(document.activeElement);
       if (id === '__stop_all' || !(state.roomLocked() || isDialogOpen() || isTyping)) void act(() => this.#run(id));
     });
-    studio.onShortcutError((message) => toast(message, true));
+    studio.onShortcutError((message) => {
+      this.#chordsExplained = true;
+      toast(message, true);
+    });
     studio.onAppAction((action) => act(() => this.#run(APP_ACTIONS[action])));
   }
 
