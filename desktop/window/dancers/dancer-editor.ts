@@ -69,7 +69,10 @@ function showEditor(
   );
   const color = input('color', stored ? hexColor(stored.color) : PALETTE[dancers.length % PALETTE.length]);
   const picture = pictureField(stored?.avatar, {
-    pick: () => currentRoom() && studio.pickAvatar(),
+    pick: () => {
+      currentRoom();
+      return studio.pickAvatar();
+    },
     tell,
     isOpen: () => frame.node.open,
   });

@@ -3,7 +3,7 @@ import { avatar } from '../kit/elements.ts';
 import { avatarAllowed } from '../model/avatar-allowed.ts';
 
 /** What stands for a Dancer without a picture; none for the first letter of her name. */
-export const DANCER_GLYPHS: Readonly<Record<DancerIcon, string>> = {
+const DANCER_GLYPHS: Readonly<Record<DancerIcon, string>> = {
   letter: '',
   star: '★',
   music: '♫',
@@ -12,10 +12,8 @@ export const DANCER_GLYPHS: Readonly<Record<DancerIcon, string>> = {
   flower: '✿',
 };
 
-export type DancerLook = Pick<Dancer, 'name' | 'color' | 'avatar'> & Partial<Pick<Dancer, 'icon'>>;
-
 /** A Dancer's round picture, else the sign that she was given, else her initial. */
-export function dancerPicture({ name, color, avatar: picture, icon = 'letter' }: DancerLook): HTMLElement {
+export function dancerPicture({ name, color, avatar: picture, icon }: Dancer): HTMLElement {
   const isAllowed = avatarAllowed(picture);
   const round = avatar({ name, color, avatar: isAllowed ? picture : '' }, 'sm');
   if (!isAllowed && DANCER_GLYPHS[icon]) round.textContent = DANCER_GLYPHS[icon];
