@@ -9,8 +9,7 @@ type Receive = (state: WidgetState) => void;
 
 /**
  * Receives the room's states for as long as the page lives: from the cloud widget service by the socket beside the page,
- * from every other server by an event stream. When the server has new widget files, the page
- * loads itself anew.
+ * from every other server by an event stream. When the server has new widget files, the page loads itself anew.
  */
 export function followStates(receive: Receive): void {
   if (findMeta('tolvrin-ws')) {

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { openLive } from './test-service.ts';
@@ -101,6 +103,25 @@ test('a configuration that makes no sense is set aside, and never written over',
     assert.equal(readFileSync(join(test.dir, aside), 'utf8'), text);
   }
   assert.equal(test.restart().rooms.roomConfig('phong').roomName, 'Mới');
+});
+
+test('a configuration that is held for a moment is waited for', async (t) => {
+  const test = openLive(t);
+  const file = join(test.dir, 'live-config.json');
+  const held = `${file}.held`;
+  test.live.rooms.setRoomConfig('phong', { roomName: 'A' });
+  const giveBack = `setInterval(() => {
+    if (fs.existsSync('${held}')) setTimeout(() => process.exit(fs.renameSync('${held}', '${file}')), 150);
+  }, 150); console.log('ready')`;
+  const holder = spawn(process.execPath, ['-e', giveBack]);
+  t.after(() => holder.kill());
+  await once(holder.stdout, 'data');
+  test.restart(() => {
+    // A link to itself can't be read, and gives way to the file in one step.
+    renameSync(file, held);
+    symlinkSync(file, file);
+  });
+  assert.equal(test.live.rooms.roomConfig('phong').roomName, 'A');
 });
 
 test('whatever the file holds beside known settings survives a change', (t) => {
