@@ -5,6 +5,7 @@ import type { AudioInfo, AudioStatus } from '../../audio/audio-engine.ts';
 import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import { listenToTabKeys, setSelected } from '../kit/controls.ts';
+import { showModal } from '../kit/dialog.ts';
 import { setHidden, setIcon, setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import { DEFAULT_COLOR, hexColor } from '../model/pad-colors.ts';
@@ -110,7 +111,7 @@ export class TrackEditor implements Area {
     setText(byId('preview-state'), '');
     this.#enlarge(false);
     this.#showPage(target.page ?? 'basic');
-    if (!this.#dialog.open) this.#dialog.showModal();
+    if (!this.#dialog.open) showModal(this.#dialog);
     void this.#readFile();
   }
 

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../common/error-message.ts';
 import { errorText, tr } from '../../../common/i18n.ts';
+import { holdFocus } from './draw-list.ts';
 import { btn, el, icon, joined, setName } from './elements.ts';
 import type { Act } from './notices.ts';
 
@@ -31,13 +32,19 @@ export function dialog(title: string, className = ''): Dialog {
     body,
     footer,
     open: () => {
-      if (!node.open) node.showModal();
+      if (!node.open) showModal(node);
     },
     close: () => node.close(),
     setTitle: (text) => {
       heading.textContent = text;
     },
   };
+}
+
+/** Opens a modal dialog. What it has changed is redrawn by the time it closes, and gets the focus back all the same. */
+export function showModal(node: HTMLDialogElement): void {
+  node.addEventListener('close', holdFocus(), { once: true });
+  node.showModal();
 }
 
 export interface FormDialog extends Dialog {

@@ -34,14 +34,34 @@ export function drawList(parent: Element, items: readonly ListItem[]): void {
     else parent.insertBefore(element, place);
   }
 
-  if (!focus || parent.contains(document.activeElement)) return;
-  const heir = elements.find((element) => drawn.get(element)?.key === focus.key);
-  const control = heir && controlsOf(heir)[focus.control];
-  if (control instanceof HTMLElement) control.focus({ preventScroll: true });
+  if (focus && !parent.contains(document.activeElement)) giveFocus(parent, focus);
+}
+
+/** Answers how to give the focus back to the item that has it now, though it may have been made anew. */
+export function holdFocus(): () => void {
+  const { activeElement } = document;
+  let item = activeElement;
+  while (item && !drawn.has(item)) item = item.parentElement;
+  const parent = item?.parentElement;
+  const focus = item ? findFocus([item]) : undefined;
+  return () => {
+    if (parent && focus && !activeElement?.isConnected) giveFocus(parent, focus);
+  };
 }
 
 /** Which control of which item has the focus. */
-function findFocus(children: readonly Element[]): { key: string | undefined; control: number } | undefined {
+interface Focus {
+  key: string | undefined;
+  control: number;
+}
+
+function giveFocus(parent: Element, { key, control }: Focus): void {
+  const heir = [...parent.children].find((child) => drawn.get(child)?.key === key);
+  const next = heir && controlsOf(heir)[control];
+  if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+}
+
+function findFocus(children: readonly Element[]): Focus | undefined {
   const { activeElement } = document;
   const holder = activeElement && children.find((child) => child.contains(activeElement));
   return holder ? { key: drawn.get(holder)?.key, control: controlsOf(holder).indexOf(activeElement) } : undefined;

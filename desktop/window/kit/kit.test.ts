@@ -82,8 +82,8 @@ test('choices start from their value and hand on what was chosen', async () => {
   });
 });
 
-test('a redrawn list keeps what has not changed, and the focus in what has', async () => {
-  const result = await browser.evaluate(() => {
+test('a redrawn list keeps what has not changed, and the focus in what has, also behind a dialog', async () => {
+  const result = await browser.evaluate(async () => {
     const list = page.el('div');
     document.body.append(list);
     const draw = (...items: [key: string, text: string][]) =>
@@ -95,13 +95,18 @@ test('a redrawn list keeps what has not changed, and the focus in what has', asy
     const [, second, third] = list.children;
     third instanceof HTMLElement && third.focus();
     draw(['c', 'Chi mới'], ['b', 'Bình']);
-    return {
-      texts: [...list.children].map(({ textContent }) => textContent),
-      kept: list.children[1] === second,
-      focused: document.activeElement?.textContent,
-    };
+    const focused = [document.activeElement?.textContent];
+    const texts = [...list.children].map(({ textContent }) => textContent);
+    const editor = page.dialog('');
+    editor.open();
+    draw(['b', 'Bình'], ['c', 'Chi']);
+    const closed = new Promise((resolve) => editor.node.addEventListener('close', resolve));
+    editor.close();
+    await closed;
+    focused.push(document.activeElement?.textContent);
+    return { texts, kept: list.children[0] === second, focused };
   });
-  assert.deepEqual(result, { texts: ['Chi mới', 'Bình'], kept: true, focused: 'Chi mới' });
+  assert.deepEqual(result, { texts: ['Chi mới', 'Bình'], kept: true, focused: ['Chi mới', 'Chi'] });
 });
 
 test('many edits become one save, and a failed one is told', async () => {
