@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { readdir, rm, symlink, truncate } from 'node:fs/promises';
+import { open, readdir, rm, symlink, truncate } from 'node:fs/promises';
 import { get } from 'node:http';
 import { connect } from 'node:net';
 import { join } from 'node:path';
@@ -110,6 +110,32 @@ test('a long file arrives as it is, however slowly it is read', async (t) => {
     if (received.length % 8 === 0) await wait(5);
   }
   assert.ok(Buffer.concat(received).equals(bytes.subarray(5)));
+});
+
+test('a disk that fails under a slow listener costs only that answer', async (t) => {
+  const { server, client } = await testServer(t);
+  const { id } = await client.upload('long.wav', Buffer.concat([WAV, randomBytes(9 * 1024 * 1024)]));
+  const log = t.mock.method(console, 'error', () => undefined);
+  const anyFile = await open(import.meta.filename);
+  const { read } = Object.getPrototypeOf(anyFile);
+  await anyFile.close();
+  let reads = 0;
+  t.mock.method(Object.getPrototypeOf(anyFile), 'read', function (this: typeof anyFile, ...args: unknown[]) {
+    return ++reads > 6 ? Promise.reject(new Error('The disk has gone.')) : Reflect.apply(read, this, args);
+  });
+  const headers = { Authorization: `Bearer ${TOKEN}` };
+  const [response] = await once(get(`${server.url}/api/assets/${id}/content`, { headers }), 'response');
+  while (reads <= 6) {
+    response.read();
+    await wait(5);
+  }
+  // Nobody waits for the failed read yet: the server is still sending what came before it.
+  await wait(20);
+  response.resume();
+  await assert.rejects(once(response, 'end'));
+  while (log.mock.callCount() === 0) await wait(5);
+  assert.match(String(log.mock.calls[0]?.arguments[0]), /The disk has gone/);
+  assert.equal((await client.state()).assets.length, 1);
 });
 
 test('only what one range header can name is served', () => {

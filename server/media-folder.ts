@@ -113,19 +113,19 @@ async function* received(request: IncomingMessage): AsyncIterable<Buffer> {
 async function* piecesOf(file: FileHandle, start: number, end: number): AsyncIterable<Uint8Array> {
   const size = Math.min(PIECE, end - start);
   let [buffer, other] = [Buffer.allocUnsafeSlow(size), Buffer.allocUnsafeSlow(size)];
-  const read = (position: number) => file.read(buffer, 0, Math.min(size, end - position), position);
+  const read = (position: number) => {
+    const reading = file.read(buffer, 0, Math.min(size, end - position), position);
+    // Nobody waits for it while the piece before it is being sent, or once the client has left.
+    reading.catch(() => undefined);
+    return reading;
+  };
   let reading = read(start);
-  try {
-    for (let position = start; position < end; ) {
-      const { bytesRead, buffer: piece } = await reading;
-      if (bytesRead === 0) throw new Error('Audio file size changed on disk. Restore a backup.');
-      position += bytesRead;
-      [buffer, other] = [other, buffer];
-      if (position < end) reading = read(position);
-      yield piece.subarray(0, bytesRead);
-    }
-  } finally {
-    // A client that leaves leaves a read behind, whose failure is nobody's.
-    await reading.catch(() => undefined);
+  for (let position = start; position < end; ) {
+    const { bytesRead, buffer: piece } = await reading;
+    if (bytesRead === 0) throw new Error('Audio file size changed on disk. Restore a backup.');
+    position += bytesRead;
+    [buffer, other] = [other, buffer];
+    if (position < end) reading = read(position);
+    yield piece.subarray(0, bytesRead);
   }
 }
