@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
+import { errorMessage } from '../common/error-message.ts';
 
 /** How long a stopping server lets a request go on. Its container is killed after 130 s. */
 const LAST_REQUESTS_MS = 100_000;
@@ -27,13 +29,10 @@ export async function listen(handler: RequestListener, host: string, port: numbe
   server.maxRequestsPerSocket = 100;
   const openRequests = countRequests(server);
 
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, () => {
-      server.off('error', reject);
-      resolve();
-    });
-  });
+  server.listen(port, host);
+  await once(server, 'listening');
+  // From now on it is a connection that could not be taken, as when too many files are open.
+  server.on('error', (error) => console.error(`Kestrune server error: ${errorMessage(error)}`));
 
   const { port: boundPort } = server.address() as AddressInfo;
   return {

@@ -116,6 +116,14 @@ test('a change that can not be written is none', async (t) => {
   assert.deepEqual([rooms[1]?.name, revision], ['Phòng 3', 2]);
 });
 
+test('a connection that can not be taken does not end the server', async (t) => {
+  const { server, client } = await testServer(t);
+  const log = t.mock.method(console, 'error', () => undefined);
+  server.server.emit('error', new Error('accept EMFILE'));
+  assert.match(String(log.mock.calls[0]?.arguments[0]), /accept EMFILE/);
+  assert.equal((await client.state()).revision, 1);
+});
+
 test('a stopping server finishes what it has begun and waits for nobody else', { timeout: 20_000 }, async (t) => {
   const { server, client } = await testServer(t);
   const port = Number(new URL(server.url).port);
