@@ -66,7 +66,8 @@ export class OpenRooms {
         const answer = await this.ask(context, roomId, session.credential, session.recovery);
         if (isStill()) await this.remember(context, roomId, answer, generation);
       } catch (error) {
-        if (isUnreachable(error)) throw error;
+        // A server that is too busy to look at the secret has not refused it.
+        if (isUnreachable(error) || (error instanceof HttpError && error.status === 429)) throw error;
         if (context.roomSessions.get(roomId) === session) context.roomSessions.delete(roomId);
       }
     }

@@ -73,6 +73,23 @@ test('a room opened before opens offline, and the server confirms it once it is 
   assert.deepEqual([removed.access.protected, removed.recoveryCode], [false, null]);
 });
 
+test('a server too busy to check the password does not close a room on air', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { id, sound } = await setUp(company, folder);
+  const pc = await company.openPc(folder);
+  pc.online = false;
+  await pc.unlocking.open(id, PASSWORD, { recovery: false });
+
+  // Somebody at the same address mistyped the password.
+  for (let tries = 0; tries < 5; tries++) {
+    await assert.rejects(company.admin.request('POST', `/api/rooms/${id}/unlock`, { password: 'sai sai sai' }));
+  }
+  pc.online = true;
+  await assert.rejects(pc.sync.syncRoom(pc.context), { status: 429 });
+  assert.ok(await pc.audio.loadAsset(sound));
+});
+
 test('a recovery code opens the room once, there and here', async (t) => {
   const company = await startCompany(t);
   const folder = await makeFolder(t);
