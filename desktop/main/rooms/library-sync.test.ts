@@ -54,6 +54,17 @@ test('polls that bring nothing new write nothing, fetch no sound and tell the wi
   assert.equal(pc.pushed.at(-1)?.offline, true);
 });
 
+test('a clock that is set back does not keep the library from its syncs', async (t) => {
+  const company = await startCompany(t);
+  const pc = await company.openPc();
+  await pc.sync.state();
+  pc.requests.length = 0;
+  pc.pass(-3_600_000);
+  await pc.sync.state();
+  await pc.sync.syncRoom(pc.context);
+  assert.equal(pc.requests.length, 2);
+});
+
 test('whoever asks for a sync that still waits shares it', async (t) => {
   const company = await startCompany(t);
   const pc = await company.openPc();

@@ -110,7 +110,9 @@ export class LibrarySync {
     if (library && (await roomStatus(context, room)).complete) {
       const snapshot = await this.#answer(context, library);
       const { inFlight, lastAttempt } = context.sync;
-      if (inFlight === 0 && this.#now() - lastAttempt > RESYNC_MS) this.syncRoom(context).catch(() => {});
+      // A clock that was set back must not put off the next one by as much.
+      const isDue = Math.abs(this.#now() - lastAttempt) > RESYNC_MS;
+      if (inFlight === 0 && isDue) this.syncRoom(context).catch(() => {});
       return snapshot;
     }
     try {
