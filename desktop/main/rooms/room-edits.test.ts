@@ -72,3 +72,20 @@ test('other changes go to the server at once; only known routes do', async (t) =
   for (const [method, route, message] of refused) await assert.rejects(pc.edits.request(method, route, {}), message);
   assert.deepEqual(pc.requests, []);
 });
+
+test('a deleted room is not brought back by a change that was still being kept', async (t) => {
+  const company = await startCompany(t);
+  const pc = await company.openPc();
+  const first = await company.room();
+  await pc.sync.state();
+  const { id } = (await pc.edits.request('POST', '/api/rooms', { name: 'Phòng hai' })) as { id: string };
+  const sound = await company.upload('dai.wav', 20);
+  await pc.sync.syncRoom(pc.context);
+  const route = `/api/rooms/${id}`;
+  const changing = pc.edits.request('PATCH', route, { version: 1, playlist: [sound.id] });
+  await Promise.all([changing, pc.edits.request('DELETE', route, undefined)]);
+  assert.deepEqual(
+    (await pc.sync.state()).rooms.map((room) => room.id),
+    [first.id],
+  );
+});

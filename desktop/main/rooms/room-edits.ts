@@ -52,7 +52,8 @@ export class RoomEdits {
 
     await assertSelectedRoomOpen(context);
     const answer = await context.server.request(method, route, body ?? undefined);
-    if (method === 'DELETE' && roomId) await context.imports.clearRoom(roomId);
+    // In its turn: a change that is still being kept would bring the room back.
+    if (method === 'DELETE' && roomId) await context.edits.run(() => context.imports.clearRoom(roomId));
     await this.#sync.syncRoom(context);
     this.#connections.assertCurrent(context);
     return answer;
