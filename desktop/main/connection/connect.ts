@@ -21,7 +21,7 @@ export async function connect(
     throw new Error('Nhập địa chỉ máy chủ và khóa có ít nhất 24 ký tự.');
   }
   const config = { mode: 'company', serverUrl: rootAddress(serverUrl) };
-  const candidate = new ConnectionContext({ profileDir, config, token });
+  const candidate = new ConnectionContext({ profileDir, config, token, previous: connections.current });
   await sync.syncRoom(candidate);
   await connections.replace(candidate);
   return sync.state();

@@ -22,6 +22,8 @@ export interface ContextOptions {
   token: string;
   /** The address under which an older version kept its library; the server's own when not given. */
   legacyAddress?: string;
+  /** The context that this one is to replace. */
+  previous?: ConnectionContext;
   fetch?: typeof globalThis.fetch;
 }
 
@@ -69,7 +71,7 @@ export class ConnectionContext {
   readonly unlocks = new Chain();
   readonly sync = new SyncState();
 
-  constructor({ profileDir, config, token, legacyAddress, fetch }: ContextOptions) {
+  constructor({ profileDir, config, token, legacyAddress, previous, fetch }: ContextOptions) {
     const { serverUrl, roomId } = config;
     if (!serverUrl) throw new Error('Thiếu địa chỉ máy chủ trong connection.json.');
     this.config = config;
@@ -83,7 +85,9 @@ export class ConnectionContext {
       legacyDir: join(profileDir, 'cache', folderOf((legacyAddress ?? serverUrl) || 'local')),
       fetchAsset: ({ id }) => this.server.requestBytes(`/api/assets/${id}/content`, { timeoutMs: 120_000 }),
     });
-    this.imports = new LocalImports({ rootDir: this.importsDirectory });
+    // With the same server connected again, an import under way must not write over what is kept from now on.
+    const isSameFolder = previous?.directory === this.directory;
+    this.imports = isSameFolder ? previous.imports : new LocalImports({ rootDir: this.importsDirectory });
     this.roomVault = new RoomAccess({ filename: join(this.directory, 'room-access.json') });
   }
 

@@ -102,3 +102,19 @@ test('the app moves to another server only when its library arrives', async (t) 
   const saved = await new ConnectionFile(profileDir, testSecrets).read();
   assert.deepEqual([saved.config.serverUrl, saved.config.roomId], [company.url, state.rooms[0]?.id]);
 });
+
+test('what is imported while the same server is connected again is kept', async (t) => {
+  const company = await startCompany(t);
+  const profileDir = await makeFolder(t);
+  const pc = await company.openPc(profileDir);
+  await pc.sync.state();
+  const earlier = pc.context;
+  await connect({ ...pc, profileDir }, { serverUrl: company.url, token: TOKEN });
+  await earlier.imports.importFiles([await company.makeFile('mot.wav')]);
+  await pc.audio.importPaths([await company.makeFile('hai.wav')], 'effect');
+  const later = await company.openPc(profileDir);
+  assert.deepEqual(
+    (await later.context.imports.listAssets()).map(({ name }) => name),
+    ['mot.wav', 'hai.wav'],
+  );
+});
