@@ -69,9 +69,7 @@ export class Capture {
 
   /** Keeps the key of Euler Stream, encrypted; null removes it. Answers whether there is one now. */
   setKey(key: unknown): boolean {
-    const { config } = this.#core;
-    config.set('protectedKey', key === null ? undefined : this.#encrypt(key));
-    config.save();
+    this.#core.config.set('protectedKey', key === null ? undefined : this.#encrypt(key));
     return key !== null;
   }
 

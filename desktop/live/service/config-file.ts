@@ -9,20 +9,30 @@ import { refuse } from './settings/checks.ts';
 /** What the file holds of one room: its settings, and beside them the state of its games. Replaced, never changed. */
 export type StoredRoom = Readonly<Record<string, unknown>>;
 
-/** The live configuration of this PC, read once and kept in memory. */
+type Rooms = ReadonlyMap<string, StoredRoom>;
+
+/** The live configuration of this PC, read once and kept in memory. What can't be written to its file changes nothing. */
 export class LiveConfigFile {
-  /** By room id, in the order in which the rooms were first configured. */
-  readonly rooms: Map<string, StoredRoom>;
   readonly #path: string;
-  readonly #others: Map<string, unknown>;
+  #rooms: Rooms;
+  #others: ReadonlyMap<string, unknown>;
 
   /** A missing file is an empty configuration. One that can't be read is set aside, for someone to look at. */
   constructor(path: string) {
     this.#path = path;
     const { rooms, ...others } = readConfig(path);
     const entries = isRecord(rooms) ? Object.entries(rooms) : [];
-    this.rooms = new Map(entries.filter((entry): entry is [string, StoredRoom] => isRecord(entry[1])));
+    this.#rooms = new Map(entries.filter((entry): entry is [string, StoredRoom] => isRecord(entry[1])));
     this.#others = new Map(Object.entries(others));
+  }
+
+  /** By room id, in the order in which the rooms were first configured. */
+  get rooms(): Rooms {
+    return this.#rooms;
+  }
+
+  setRoom(roomId: string, room: StoredRoom): void {
+    this.#save(new Map(this.#rooms).set(roomId, room), this.#others);
   }
 
   /** A value that belongs to the PC and not to a room. */
@@ -30,14 +40,16 @@ export class LiveConfigFile {
     return this.#others.get(key);
   }
 
-  /** Undefined removes it. Like a change of a room, it is kept by the next `save`. */
+  /** Undefined removes it. */
   set(key: string, value: unknown): void {
-    this.#others.set(key, value);
+    this.#save(this.#rooms, new Map(this.#others).set(key, value));
   }
 
-  save(): void {
-    const config = { ...Object.fromEntries(this.#others), rooms: Object.fromEntries(this.rooms) };
+  #save(rooms: Rooms, others: ReadonlyMap<string, unknown>): void {
+    const config = { ...Object.fromEntries(others), rooms: Object.fromEntries(rooms) };
     replaceFileSync(this.#path, JSON.stringify(config, null, 2));
+    this.#rooms = rooms;
+    this.#others = others;
   }
 }
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { openLive } from './test-service.ts';
@@ -20,6 +20,18 @@ test('a refused change leaves the room, its file and its sessions as they were',
   assert.equal(live.rooms.roomConfig('phong').account, 'studio');
   assert.equal(readFileSync(file, 'utf8'), stored);
   assert.deepEqual(live.ledger.openSessions(), [session]);
+});
+
+test('what can’t be stored doesn’t hold: gifts, panel and file go on agreeing', (t) => {
+  const { live, dir } = openLive(t);
+  live.rooms.setRoomConfig('phong', { account: 'studio', giftDancers: { hoa: 'lan' } });
+  live.gifts.simulate('phong', { giftId: 'hoa' });
+  // In the way of every save.
+  mkdirSync(join(dir, 'live-config.json.tmp'));
+  assert.throws(() => live.rooms.setRoomConfig('phong', { giftDancers: { hoa: 'mai' } }));
+  assert.throws(() => live.capture.setKey('khoa-cua-euler'));
+  assert.deepEqual(live.rooms.roomConfig('phong').giftDancers, { hoa: 'lan' });
+  assert.equal(live.capture.status().hasKey, false);
 });
 
 test('a gift is either a Dancer’s own or orders a performance', (t) => {
@@ -65,7 +77,7 @@ test('open sessions follow a change: new gifts its rules, old ones the guests th
 test('a stored room is read part by part: some faults read as defaults, others are told', (t) => {
   const test = openLive(t);
   const store = (room: object) => {
-    test.live.config.rooms.set('phong', { ...room });
+    test.live.config.setRoom('phong', { ...room });
     return test.live.rooms.roomConfig('phong');
   };
   const read = store({

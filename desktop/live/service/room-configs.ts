@@ -44,8 +44,7 @@ export class RoomConfigs {
     const current = this.roomConfig(roomId);
     const next = { ...changeSections(patch, current), ...changeBindings(patch, current) };
     const idolLookSet = patch.idolLook !== undefined && { idolLookSet: true };
-    config.rooms.set(roomId, { ...config.rooms.get(roomId), ...next, ...idolLookSet });
-    config.save();
+    config.setRoom(roomId, { ...config.rooms.get(roomId), ...next, ...idolLookSet });
     this.#updateSessions(roomId, next, patch.receivers !== undefined);
     this.#icons.ensureIcons(configuredGiftIds(next), roomId);
     events.emit('changed', { roomId });

@@ -50,7 +50,6 @@ export class Widgets {
     if (typeof stored === 'string' && stored) return stored;
     const token = randomBytes(18).toString('base64url');
     config.set('overlayToken', token);
-    config.save();
     return token;
   }
 
