@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { replaceFile } from '../common/node/replace-file.ts';
+import { patiently, replaceFile } from '../common/node/replace-file.ts';
 import { makeRoom } from '../common/room-rules.ts';
 import { perRecord } from './per-record.ts';
 import type { StoredRoom } from './room-access.ts';
@@ -22,7 +22,7 @@ export class StateStore {
 
   /** Reads and checks the state file, brings an older one up to date, and makes the first one of a new folder. */
   static async open(file: string): Promise<StateStore> {
-    const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    const text = await patiently(() => readFile(file, 'utf8')).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== 'ENOENT') throw error;
     });
     const stored: unknown = text === undefined ? undefined : JSON.parse(text);

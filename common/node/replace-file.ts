@@ -14,17 +14,21 @@ function isHeld(error: unknown): boolean {
   return process.platform === 'win32' && HELD.has((error as NodeJS.ErrnoException).code ?? '');
 }
 
-/** Renames `from` over `to`; on Windows again for up to two seconds while another program holds one of them. */
-export async function renameOver(from: string, to: string): Promise<void> {
+/** Does something with a file; on Windows again for up to two seconds while another program holds it. */
+export async function patiently<Result>(action: () => Promise<Result>): Promise<Result> {
   for (const waitMs of WAITS_MS) {
     try {
-      return await rename(from, to);
+      return await action();
     } catch (error) {
       if (!isHeld(error)) throw error;
       await wait(waitMs);
     }
   }
-  return rename(from, to);
+  return action();
+}
+
+export function renameOver(from: string, to: string): Promise<void> {
+  return patiently(() => rename(from, to));
 }
 
 /**

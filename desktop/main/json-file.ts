@@ -1,6 +1,6 @@
 import { lstat, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { replaceFile } from '../../common/node/replace-file.ts';
+import { patiently, replaceFile } from '../../common/node/replace-file.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
 import { jsonPieces } from './json-pieces.ts';
 
@@ -22,7 +22,7 @@ export async function readJsonFile(
   try {
     const status = await lstat(path);
     if (!status.isFile() || status.size > maxBytes) throw new UnusableFile(unusable);
-    return JSON.parse(await readFile(path, 'utf8'));
+    return JSON.parse(await patiently(() => readFile(path, 'utf8')));
   } catch (error) {
     if (isMissing(error)) return undefined;
     throw error;

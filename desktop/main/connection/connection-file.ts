@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile } from '../../../common/node/replace-file.ts';
+import { patiently, replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Secrets } from '../../shell/shell.ts';
 import { Chain } from '../chain.ts';
@@ -33,7 +33,7 @@ export class ConnectionFile {
 
   /** A token that can't be decrypted reads as none; a file that is no JSON fails. */
   async read(): Promise<{ config: ConnectionConfig; token: string }> {
-    const text = await readFile(this.#path, 'utf8').catch((error: unknown) => {
+    const text = await patiently(() => readFile(this.#path, 'utf8')).catch((error: unknown) => {
       this.#isUnread = !isMissing(error);
       return '';
     });

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { lstat, readFile, symlink, writeFile } from 'node:fs/promises';
+import fs, { lstat, readFile, symlink, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
@@ -27,6 +28,21 @@ test('settings keep what other versions wrote, and the token only encrypted', as
 
   await writeFile(path, '{');
   await assert.rejects(new ConnectionFile(folder, testSecrets).read(), SyntaxError);
+});
+
+test('settings that a virus scanner holds at the start are waited for', async (t) => {
+  const folder = await makeFolder(t);
+  await writeFile(join(folder, 'connection.json'), '{"mode":"company"}');
+  t.mock.property(process, 'platform', 'win32');
+  const held = Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' });
+  let tries = 0;
+  const { readFile: read } = fs;
+  t.mock.method(fs, 'readFile', (path: string) => (++tries < 4 ? Promise.reject(held) : read(path, 'utf8')));
+  syncBuiltinESMExports();
+  const { config } = await new ConnectionFile(folder, testSecrets).read();
+  t.mock.restoreAll();
+  syncBuiltinESMExports();
+  assert.equal(config.mode, 'company');
 });
 
 test('settings that could not be read are replaced only by a new choice of server', async (t) => {
