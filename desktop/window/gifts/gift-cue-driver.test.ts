@@ -105,7 +105,9 @@ test("a big gift's sound gives up after three minutes", async () => {
     await stage.until(189);
     return stage.started;
   });
-  assert.deepEqual([started.length, started.at(-1)], [15, 'long 168']);
+  assert.equal(started.length, 15);
+  // Each start comes a moment after the end before it.
+  assert.match(started.at(-1) ?? '', /^long 168/);
 });
 
 test("no timer ends the MC's pause", async () => {
