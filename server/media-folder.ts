@@ -7,6 +7,7 @@ import type { Writable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO } from '../common/audio-header.ts';
 import { fail } from '../common/http-error.ts';
+import { passOverMissing } from '../common/node/missing-file.ts';
 import { renameOver } from '../common/node/replace-file.ts';
 import { chunksOf } from './http.ts';
 import type { StoredAsset } from './stored-state.ts';
@@ -54,9 +55,7 @@ export class MediaFolder {
 
   /** Refuses when the file is no longer what the library says it is. */
   async check(asset: StoredAsset): Promise<void> {
-    const info = await lstat(this.#path(asset)).catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== 'ENOENT') throw error;
-    });
+    const info = await lstat(this.#path(asset)).catch(passOverMissing);
     if (!info?.isFile()) fail(404, 'Audio file is unavailable.');
     if (info.size !== asset.size) throw new Error('Audio file size changed on disk. Restore a backup.');
   }

@@ -1,12 +1,9 @@
 import { lstat, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { jsonPieces } from '../../common/node/json-pieces.ts';
+import { isMissing } from '../../common/node/missing-file.ts';
 import { patiently, replaceFile } from '../../common/node/replace-file.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
-import { jsonPieces } from './json-pieces.ts';
-
-export function isMissing(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && (error.code === 'ENOENT' || error.code === 'ENOTDIR');
-}
 
 /** There is something under the file's name that can't be the file. */
 export class UnusableFile extends Error {}
@@ -39,9 +36,7 @@ export async function writeJsonFile(
   { maxBytes, tooLarge }: { maxBytes: number; tooLarge: string },
 ): Promise<void> {
   const parts: Buffer[] = [];
-  for await (const piece of unhurried(jsonPieces(value, 3))) {
-    parts.push(typeof piece === 'string' ? Buffer.from(piece) : piece);
-  }
+  for await (const part of unhurried(jsonPieces(value, 3))) parts.push(part);
   if (parts.reduce((size, part) => size + part.length, 0) > maxBytes) throw new Error(tooLarge);
   await mkdir(dirname(path), { recursive: true });
   await replaceFile(path, parts, 0o600);

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import type { Preferences } from '../../common/bridge.ts';
+import { Chain } from '../../common/chain.ts';
 import { errorMessage } from '../../common/error-message.ts';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { hasOnly, isRecord, isWithin } from '../../common/record-checks.ts';
-import { Chain } from './chain.ts';
 import { readJsonFile } from './json-file.ts';
 
 const MAX_FILE_BYTES = 16_384;

@@ -1,7 +1,7 @@
 import { lstat, opendir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StorageInfo } from '../../common/bridge.ts';
-import { isMissing } from './json-file.ts';
+import { passOverMissing } from '../../common/node/missing-file.ts';
 
 const MAX_ENTRIES = 30_000;
 
@@ -27,9 +27,4 @@ export async function measureFolder(
     }
   }
   return total;
-}
-
-function passOverMissing(error: unknown): null {
-  if (isMissing(error)) return null;
-  throw error;
 }

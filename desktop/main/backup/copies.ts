@@ -1,8 +1,8 @@
 import { copyFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { backup, DatabaseSync } from 'node:sqlite';
+import { passOverMissing } from '../../../common/node/missing-file.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
-import { isMissing } from '../json-file.ts';
 
 /** More than any database has. */
 const ALL_PAGES = 2 ** 31 - 1;
@@ -99,9 +99,4 @@ export function removeFolder(path: string): Promise<void> {
 
 async function exists(path: string): Promise<boolean> {
   return (await stat(path).catch(passOverMissing)) !== null;
-}
-
-function passOverMissing(error: unknown): null {
-  if (isMissing(error)) return null;
-  throw error;
 }

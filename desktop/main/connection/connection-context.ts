@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
+import { Chain } from '../../../common/chain.ts';
 import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/library.ts';
 import { RoomAccess } from '../access/room-access.ts';
-import { Chain } from '../chain.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { Chain } from '../../../common/chain.ts';
+import { isMissing } from '../../../common/node/missing-file.ts';
 import { patiently, replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Secrets } from '../../shell/shell.ts';
-import { Chain } from '../chain.ts';
-import { isMissing } from '../json-file.ts';
 
 /** The connection settings. Members of other versions are kept. */
 export interface ConnectionConfig {

@@ -1,8 +1,8 @@
+import { Chain } from '../../../common/chain.ts';
 import { isChord } from '../../../common/dancers.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { commandKey, normalizeShortcut, shortcutsConflict } from '../../../common/shortcut-settings.ts';
 import type { Keys, ShellWindow } from '../../shell/shell.ts';
-import { Chain } from '../chain.ts';
 import type { ShortcutOperations } from '../operations.ts';
 import type { MainWindow } from '../windows/main-window.ts';
 import { createDancerShortcuts, type DancerShortcutsOptions } from './dancer-shortcuts.ts';

@@ -1,11 +1,11 @@
 import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import { HttpError } from '../../../common/http-error.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Bytes } from '../bytes.ts';
-import { Chain } from '../chain.ts';
 import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
 import { clashInCase, validId } from './ids.ts';
 import {

@@ -2,10 +2,10 @@ import { lstat } from 'node:fs';
 import { mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { promisify } from 'node:util';
+import { Chain } from '../../../common/chain.ts';
+import { passOverMissing } from '../../../common/node/missing-file.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { type Bytes, sha256Of } from '../bytes.ts';
-import { Chain } from '../chain.ts';
-import { isMissing } from '../json-file.ts';
 
 /** Takes a third of the time of the one in fs/promises, which counts for hundreds of files. */
 const look = promisify(lstat);
@@ -86,14 +86,9 @@ export class VerifiedFiles {
   }
 
   async #stamp(path: string, size: number): Promise<string | null> {
-    try {
-      const found = await look(path, { bigint: true });
-      if (!found.isFile() || found.size !== BigInt(size)) return null;
-      return `${found.dev}:${found.ino}:${found.mtimeNs}:${found.ctimeNs}`;
-    } catch (error) {
-      if (isMissing(error)) return null;
-      throw error;
-    }
+    const found = await look(path, { bigint: true }).catch(passOverMissing);
+    if (!found?.isFile() || found.size !== BigInt(size)) return null;
+    return `${found.dev}:${found.ino}:${found.mtimeNs}:${found.ctimeNs}`;
   }
 }
 

@@ -1,3 +1,12 @@
+/**
+ * The text of `JSON.stringify(value, null, 2)`. Records of the upper `levels` are put together from those within them, and
+ * what was made of a record is kept for the next time: a change of one room doesn't cost the text of all, which takes a
+ * second for a hundred full rooms. Records must therefore never be changed in place.
+ */
+export function* jsonPieces(value: object, levels: number): Generator<Buffer> {
+  for (const piece of piecesOf(value, levels, '')) yield typeof piece === 'string' ? Buffer.from(piece) : piece;
+}
+
 /** Large pieces are bytes, ready to be written; short texts grow together. */
 type Piece = string | Buffer;
 
@@ -6,11 +15,7 @@ const LARGE_TEXT = 16_384;
 /** What was made of each record, and how far it was indented. */
 const knownPieces = new WeakMap<object, { indent: string; pieces: readonly Piece[] }>();
 
-/**
- * The text of `JSON.stringify(value, null, 2)`. Records of the upper `levels` are put together from those within them, so
- * that a change of one room doesn't cost the text of all.
- */
-export function* jsonPieces(value: unknown, levels: number, indent = ''): Generator<Piece> {
+function* piecesOf(value: unknown, levels: number, indent: string): Generator<Piece> {
   const record = typeof value === 'object' && value !== null ? value : undefined;
   const known = record && knownPieces.get(record);
   if (known?.indent === indent) {
@@ -39,7 +44,7 @@ function* makePieces(value: unknown, levels: number, indent: string): Generator<
   for (const [name, member] of written) {
     text += `${comma}\n${indent}  ${isList ? '' : `${JSON.stringify(name)}: `}`;
     comma = ',';
-    for (const piece of jsonPieces(member, levels - 1, `${indent}  `)) {
+    for (const piece of piecesOf(member, levels - 1, `${indent}  `)) {
       if (typeof piece === 'string') text += piece;
       if (typeof piece === 'string' && text.length < LARGE_TEXT) continue;
       yield Buffer.from(text);
