@@ -32,6 +32,11 @@ export function isWithin(value: unknown, minimum: number, maximum: number): valu
   return typeof value === 'number' && value >= minimum && value <= maximum;
 }
 
+/** The same for a whole number. */
+export function isWhole(value: unknown, minimum: number, maximum: number): value is number {
+  return Number.isInteger(value) && isWithin(value, minimum, maximum);
+}
+
 /** The object itself, refused when it holds a member outside `members`. */
 export function checkObject<Member extends string>(value: unknown, members: readonly Member[]): Fields<Member> {
   if (!isRecord(value)) fail(400, 'Expected a JSON object.');

@@ -9,7 +9,7 @@ import {
   isId,
   isPlainText,
   isRecord,
-  isWithin,
+  isWhole,
 } from './record-checks.ts';
 import type {
   Category,
@@ -194,7 +194,7 @@ function validateCategories(value: unknown): Category[] {
     const { id, name, slots } = checkObject(entry, ['id', 'name', 'slots']);
     if (!isId(id) || ids.has(id)) fail(400, 'Category ids must be valid and unique within a room.');
     ids.add(id);
-    if (!isInteger(slots, id === GIFT_CATEGORY_ID ? 0 : 1, 96)) {
+    if (!isWhole(slots, id === GIFT_CATEGORY_ID ? 0 : 1, 96)) {
       fail(400, 'Category slots must be an integer between 1 and 96.');
     }
     return { id, name: checkText(name, 'Category name', 40), slots };
@@ -225,7 +225,7 @@ function validatePads(value: unknown, assetIds: ReadonlySet<string>): { pads: Pa
     const color = pad.color ?? 'violet';
     if (!isHexColor(color) && !isColorName(color)) fail(400, 'Invalid pad color.');
     if (!isId(categoryId)) fail(400, 'Pad categoryId must be a valid category id.');
-    if (!isInteger(slot, 0, 95)) fail(400, 'Pad slot must be an integer between 0 and 95.');
+    if (!isWhole(slot, 0, 95)) fail(400, 'Pad slot must be an integer between 0 and 95.');
     const isOlder = pad.categoryId === undefined || pad.slot === undefined;
     if (isOlder && categoryId === 'default') impliedSlots = Math.max(impliedSlots, slot + 1);
 
@@ -266,7 +266,7 @@ function checkPlaces(pads: readonly Pad[], categories: readonly Category[]): voi
         'Pad references an unknown category. Reassign or remove its pads in the same update before deleting a category.',
       );
     }
-    if (!isInteger(slot, 0, category.slots - 1)) {
+    if (!isWhole(slot, 0, category.slots - 1)) {
       fail(400, 'Pad slot is outside its category. Move or remove affected pads before reducing slots.');
     }
     const place = `${categoryId} ${slot}`;
@@ -342,10 +342,6 @@ function checkSettings(value: unknown): Partial<RoomSettings> {
   return Object.fromEntries(
     given.map(([member, setting]) => [member, checkRange(setting, member, ...LIMITS[member as keyof RoomSettings])]),
   );
-}
-
-function isInteger(value: unknown, minimum: number, maximum: number): value is number {
-  return Number.isInteger(value) && isWithin(value, minimum, maximum);
 }
 
 function isColorName(value: unknown): value is string {

@@ -1,6 +1,6 @@
 import { fail } from '../common/http-error.ts';
 import type { UnlockResult } from '../common/library.ts';
-import { checkObject, isWithin } from '../common/record-checks.ts';
+import { checkObject, isWhole } from '../common/record-checks.ts';
 import { body, json } from './http.ts';
 import { findRoom, type Library, type LibraryCall, replaceRoom, route } from './library.ts';
 import {
@@ -102,7 +102,7 @@ async function recover({ request, response, id }: LibraryCall, { store, sessions
 
 /** Whether a value is an access version that can still be raised. */
 export function isAccessVersion(value: unknown): value is number {
-  return Number.isSafeInteger(value) && isWithin(value, 1, Number.MAX_SAFE_INTEGER - 1);
+  return isWhole(value, 1, Number.MAX_SAFE_INTEGER - 1);
 }
 
 function addressOf({ socket }: LibraryCall['request']): string {

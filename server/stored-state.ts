@@ -1,7 +1,7 @@
 import { MAX_AUDIO, MIME } from '../common/audio-header.ts';
 import { fail } from '../common/http-error.ts';
 import type { Asset } from '../common/library.ts';
-import { checkText, isId, isRecord, isWithin } from '../common/record-checks.ts';
+import { checkText, isId, isRecord, isWhole } from '../common/record-checks.ts';
 import { DEFAULT_SETTINGS, migrateRoom, validateRoomPatch } from '../common/room-rules.ts';
 import { type StoredRoom, validateAuth } from './room-access.ts';
 
@@ -28,11 +28,10 @@ export function validateStoredState(value: unknown): ServerState {
   const { rooms, assets, revision } = value;
   const isState =
     Array.isArray(rooms) &&
-    isWithin(rooms.length, 1, MAX_ROOMS) &&
+    isWhole(rooms.length, 1, MAX_ROOMS) &&
     Array.isArray(assets) &&
     assets.length <= MAX_ASSETS &&
-    Number.isSafeInteger(revision) &&
-    isWithin(revision, 1, Number.MAX_SAFE_INTEGER);
+    isWhole(revision, 1, Number.MAX_SAFE_INTEGER);
   if (!isState) fail(400, BAD_STATE);
 
   const assetIds = new Set<string>();
@@ -61,8 +60,7 @@ function isStoredAsset(value: unknown): value is StoredAsset {
     typeof value.extension === 'string' &&
     MIME.has(value.extension) &&
     value.mime === MIME.get(value.extension) &&
-    Number.isInteger(value.size) &&
-    isWithin(value.size, 12, MAX_AUDIO) &&
+    isWhole(value.size, 12, MAX_AUDIO) &&
     (value.category === 'music' || value.category === 'effect')
   );
 }

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../common/error-message.ts';
+
 /** The app between its start and its end: what was started, and how to end it. */
 export class Running {
   readonly #closes: (() => Promise<void>)[] = [];

@@ -1,7 +1,7 @@
 import type { OfflineVerifier } from '../../../common/library.ts';
-import { hasOnly, isId, isRecord } from '../../../common/record-checks.ts';
+import { hasOnly, isId, isRecord, isWhole } from '../../../common/record-checks.ts';
 import { isVerifier as isSecretVerifier } from '../../../server/passwords.ts';
-import { isAccessVersion, isWholeNumber } from '../library/library-record.ts';
+import { isAccessVersion } from '../library/library-record.ts';
 
 export const MAX_ROOMS = 2000;
 export const MAX_USED_CODES = 1024;
@@ -64,5 +64,5 @@ function isVaultRoom(value: unknown): value is VaultRoom {
 function isAttempts(value: unknown): value is Attempts {
   if (!isRecord(value) || !hasOnly(value, ['failures', 'blockedUntil'])) return false;
   const { failures, blockedUntil } = value;
-  return isWholeNumber(failures, 0, MAX_FAILURES) && isWholeNumber(blockedUntil, 0, Number.MAX_SAFE_INTEGER);
+  return isWhole(failures, 0, MAX_FAILURES) && isWhole(blockedUntil, 0, Number.MAX_SAFE_INTEGER);
 }

@@ -2,9 +2,9 @@ import { MAX_AUDIO, MIME } from '../../../common/audio-header.ts';
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { roomAssetIds } from '../../../common/dancers.ts';
 import type { Asset } from '../../../common/library.ts';
-import { isPlainText, isRecord, isWithin } from '../../../common/record-checks.ts';
+import { isPlainText, isRecord, isWhole, isWithin } from '../../../common/record-checks.ts';
 import { clashInCase, isLocalId, validId } from './ids.ts';
-import { checkDancerBoard, isShortList, isWholeNumber } from './library-record.ts';
+import { checkDancerBoard, isShortList } from './library-record.ts';
 
 const MAX_ROOM_BYTES = 2 * 1024 * 1024;
 export const MAX_IMPORTS = 10_000;
@@ -65,7 +65,7 @@ function checkImport(value: unknown): asserts value is ImportedAudio {
   const { id, name, mime, size, category, createdAt, local } = isRecord(asset) ? asset : {};
   const isValid =
     /^local_[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(String(id)) &&
-    isWholeNumber(size, 8, MAX_AUDIO) &&
+    isWhole(size, 8, MAX_AUDIO) &&
     [...MIME.values()].some((type) => type === mime) &&
     (category === 'effect' || category === 'music') &&
     local === true &&
@@ -111,7 +111,7 @@ function checkPad({ assetId, volume, label, shortcut, slot }: Record<string, unk
   if (volume !== undefined && !isWithin(volume, 0, 2)) throw new Error('Âm lượng nút hiệu ứng không hợp lệ.');
   if (label !== undefined) checkLabel(label, 'Tên hiệu ứng', 255, { mayBeEmpty: true });
   if (shortcut !== undefined) checkLabel(shortcut, 'Phím tắt', 80, { mayBeEmpty: true });
-  if (slot !== undefined && !isWholeNumber(slot, 0, 4095)) throw new Error('Vị trí nút hiệu ứng không hợp lệ.');
+  if (slot !== undefined && !isWhole(slot, 0, 4095)) throw new Error('Vị trí nút hiệu ứng không hợp lệ.');
 }
 
 /** An older room names its categories, a newer one describes them. */

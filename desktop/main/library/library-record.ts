@@ -1,7 +1,7 @@
 import { MAX_AUDIO } from '../../../common/audio-header.ts';
 import { roomAssetIds, validateDancerOptions, validateDancers } from '../../../common/dancers.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
-import { isRecord } from '../../../common/record-checks.ts';
+import { isRecord, isWhole } from '../../../common/record-checks.ts';
 import { isLocalId, validId } from './ids.ts';
 
 /** An audio record as a server describes it; some also tell the content's digest. */
@@ -52,7 +52,7 @@ export function isRoomAccess(value: unknown): value is RoomAccess {
 }
 
 export function isAccessVersion(value: unknown): value is number {
-  return isWholeNumber(value, 1, Number.MAX_SAFE_INTEGER);
+  return isWhole(value, 1, Number.MAX_SAFE_INTEGER);
 }
 
 /** The room with this epoch; the very same record when it has it already. */
@@ -65,16 +65,12 @@ export function withAccess(room: PublicRoom, access: RoomAccess | null): PublicR
 export function validateAsset(value: unknown): asserts value is DescribedAsset {
   if (!isRecord(value)) throw new Error('Thông tin âm thanh không hợp lệ.');
   validId(value.id);
-  if (!isWholeNumber(value.size, 1, MAX_AUDIO)) {
+  if (!isWhole(value.size, 1, MAX_AUDIO)) {
     throw new Error('Kích thước âm thanh phải từ 1 byte đến 100 MiB.');
   }
   if (value.sha256 !== undefined && !/^[0-9a-f]{64}$/i.test(String(value.sha256))) {
     throw new Error('Mã kiểm tra âm thanh không hợp lệ.');
   }
-}
-
-export function isWholeNumber(value: unknown, minimum: number, maximum: number): value is number {
-  return Number.isInteger(value) && Number(value) >= minimum && Number(value) <= maximum;
 }
 
 /** Rooms checked before, by identity: most of a library stays the same from one sync to the next. */
