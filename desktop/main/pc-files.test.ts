@@ -7,6 +7,16 @@ import { makeAvatar, readPicture } from './pictures.ts';
 import { findAudioFiles } from './rooms/audio-loading.ts';
 import { measureFolder } from './storage-info.ts';
 import { makeFolder } from './testing/pc.ts';
+import { pageFile } from './windows/page-files.ts';
+
+test('pages load their own files, and none beyond their folders', () => {
+  // As Windows reads them, on every system.
+  for (const path of ['desktop/window/index.html', '/desktop\\floating\\index.html']) assert.ok(pageFile(path), path);
+  const beyond = ['desktop/overlay/index.html', 'desktop/window/../overlay/index.html', 'desktop/window/main.ts', '..'];
+  for (const path of [...beyond, 'desktop/window\\..\\overlay\\index.html']) {
+    assert.equal(pageFile(path), undefined, path);
+  }
+});
 
 test('a folder is measured without its links', async (t) => {
   const folder = await makeFolder(t);

@@ -36,7 +36,8 @@ const POLICY = [
 
 /** A file that the app's pages may load, by its path in the source tree. */
 export function pageFile(path: string): ShippedPageFile | undefined {
-  const name = posix.normalize(path).replace(/^\/+/, '');
+  // Windows would follow a backslash as well, out of the folders below.
+  const name = posix.normalize(path.replaceAll('\\', '/')).replace(/^\/+/, '');
   const type = TYPES[extname(name)];
   if (!type || !FOLDERS.some((folder) => name.startsWith(folder))) return undefined;
   try {
