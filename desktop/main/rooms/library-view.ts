@@ -1,7 +1,7 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { roomAssetIds } from '../../../common/dancers.ts';
 import type { LibrarySnapshot, RoomAccess } from '../../../common/library.ts';
 import { makeRoom } from '../../../common/room-rules.ts';
+import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import { validId } from '../library/ids.ts';
 import type { OverlayRoom } from '../library/import-index.ts';
@@ -83,7 +83,7 @@ export function assetVisibility(context: ConnectionContext, library: MergedLibra
   const restricted = new Set<string>();
   for (const room of library.rooms) {
     const ids = isRoomOpen(context, room) ? open : restricted;
-    for (const id of roomAssetIds(room)) ids.add(id);
+    for (const id of assetIdsOf(room)) ids.add(id);
   }
   return (assetId) => open.has(assetId) || !restricted.has(assetId);
 }
@@ -127,7 +127,7 @@ export async function assertSelectedRoomOpen(context: ConnectionContext): Promis
 export async function roomStatus(context: ConnectionContext, room: ShownRoom | undefined): Promise<RoomStatus> {
   if (!room) return { ready: 0, total: 0, complete: false };
   if (!room.localOnly) return context.library.roomStatus(room.id);
-  const ids = roomAssetIds(room);
+  const ids = assetIdsOf(room);
   const digests = await Promise.all(ids.map((id) => assetDigest(context, id)));
   const ready = digests.filter(Boolean).length;
   return { ready, total: ids.length, complete: ready === ids.length };
