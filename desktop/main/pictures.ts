@@ -1,5 +1,4 @@
 import { readFile, stat } from 'node:fs/promises';
-import sharp from 'sharp';
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 const MAX_AVATAR_LENGTH = 50 * 1024;
@@ -22,6 +21,8 @@ export async function makeAvatar(picture: Uint8Array): Promise<string> {
 
 /** Turned upright as the camera noted it. */
 async function toSquare(picture: Uint8Array, side: number): Promise<Buffer> {
+  // Loaded when it is needed: it would keep every start of the app waiting for some 80 ms.
+  const { default: sharp } = await import('sharp');
   try {
     return await sharp(picture).rotate().resize(side, side, { fit: 'fill' }).png().toBuffer();
   } catch {
