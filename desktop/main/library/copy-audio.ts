@@ -29,8 +29,8 @@ export async function copyAudio(path: unknown, category: AssetCategory, folder: 
   const source = await open(path, 'r');
   try {
     const opened = await source.stat();
-    const isSame =
-      opened.isFile() && opened.dev === expected.dev && opened.ino === expected.ino && opened.size === expected.size;
+    // Without the volume: Windows has a short and a long number for it, and not every call tells the same one.
+    const isSame = opened.isFile() && opened.ino === expected.ino && opened.size === expected.size;
     if (!isSame) throw new Error('Tệp đã thay đổi trong lúc nhập. Vui lòng thử lại.');
 
     const copy = await open(temporary, 'wx', 0o600);
