@@ -60,6 +60,10 @@ test('wrong answers block for longer and longer, across restarts', async (t) => 
   assert.equal(await open().verify('mot', 'mật khẩu dài', 2), true);
   assert.equal(await open().verify('mot', 'sai', 2), false);
   assert.equal(await open().verify('mot', 'mật khẩu dài', 2), true);
+
+  for (let failures = 0; failures < 5; failures++) await open().verify('mot', 'sai', 2);
+  clock.now -= 365 * 24 * 60 * MINUTE;
+  assert.equal(await open().verify('mot', 'mật khẩu dài', 2), true, 'the PC has lost its clock');
 });
 
 test('a recovery code works once on this PC, however it is typed', async (t) => {

@@ -163,7 +163,8 @@ export class RoomAccess {
 
   #assertNotBlocked({ blockedUntil }: Attempts): void {
     const retryAfterMs = blockedUntil - this.#now();
-    if (retryAfterMs <= 0) return;
+    // A block longer than any comes from a clock that was wrong, then or now.
+    if (retryAfterMs <= 0 || retryAfterMs > LONGEST_BLOCK_MS) return;
     const message = 'Nhập sai nhiều lần. Hãy chờ một lúc rồi thử lại.';
     throw new VaultError('ROOM_ACCESS_RATE_LIMIT', message, { retryAfterMs });
   }
