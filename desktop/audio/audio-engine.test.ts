@@ -91,6 +91,33 @@ test('a loop repeats its exact period without a click', async () => {
   assert.ok(levelsAt(sine, [0.2025, 0.4025, 0.6025]).every((level) => level === 0.4));
 });
 
+test('a loop that began too late to be heard is ended: the browser would keep it and its file for ever', async () => {
+  const running = await browser.page.evaluate(async () => {
+    const running = new Set<AudioNode>();
+    let isLate = false;
+    const { engine } = new page.VirtualStudio({ files: { music: page.tone(1, () => 0.4) } });
+    const { start, stop } = AudioBufferSourceNode.prototype;
+    Object.assign(AudioBufferSourceNode.prototype, {
+      start(this: AudioBufferSourceNode, ...when: Parameters<typeof start>) {
+        start.apply(this, when);
+        running.add(this);
+        if (isLate) return;
+        isLate = true;
+        const get = () => (Reflect.deleteProperty(this.context, 'currentTime') ? Number.POSITIVE_INFINITY : 0);
+        Object.defineProperty(this.context, 'currentTime', { configurable: true, get });
+      },
+      stop(this: AudioBufferSourceNode, when?: number) {
+        stop.call(this, when);
+        running.delete(this);
+      },
+    });
+    await engine.playMusic('music', { loop: true });
+    Object.assign(AudioBufferSourceNode.prototype, { start, stop });
+    return running.size;
+  });
+  assert.equal(running, 1);
+});
+
 test('mutes, volumes and every kind of ducking move the level without a step', async () => {
   const samples = await browser.page.evaluate(async () => {
     const files = { music: page.tone(9, () => 0.4), effect: page.tone(0.4, () => 0) };

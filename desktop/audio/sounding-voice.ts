@@ -138,6 +138,8 @@ function startSource(start: VoiceStart, gain: GainNode): { source: AudioBufferSo
     }
     gain.gain.linearRampToValueAtTime(0, moment);
     if (isAhead(gain.context, moment)) return { source, moment };
+    // Without its end the browser would keep a loop, and its file with it, for as long as the engine lives.
+    source.stop();
     source.disconnect();
   }
 }
