@@ -265,14 +265,14 @@ export class LedgerSessions extends LedgerStore {
   }
 }
 
+/** When a timed round is to end; null for one without a countdown. */
+export function deadlineOf({ config }: Pick<LedgerRound, 'config'>): number | null {
+  return typeof config.endsAt === 'number' ? config.endsAt : null;
+}
+
 /** A deadline bounds a timed round only while it is open. */
-export function roundPeriod({
-  startedAt,
-  endedAt,
-  config,
-}: Pick<LedgerRound, 'startedAt' | 'endedAt' | 'config'>): Period {
-  const deadline = typeof config.endsAt === 'number' ? config.endsAt : Number.MAX_SAFE_INTEGER;
-  return [startedAt, endedAt ?? deadline];
+export function roundPeriod(round: Pick<LedgerRound, 'startedAt' | 'endedAt' | 'config'>): Period {
+  return [round.startedAt, round.endedAt ?? deadlineOf(round) ?? Number.MAX_SAFE_INTEGER];
 }
 
 function toSession({

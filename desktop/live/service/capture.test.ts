@@ -66,6 +66,20 @@ test('the state follows the connection; a refused key ends the capture and leave
   assert.equal(live.snapshot('phong').session?.simulated, false);
 });
 
+test('a capture whose session can’t end now has stopped all the same, and says so', (t) => {
+  const { live, sources } = openLive(t);
+  live.rooms.setRoomConfig('phong', { account: 'studio' });
+  live.capture.setKey('khoa-cua-euler');
+  live.capture.start('phong');
+  sources[0]?.report({ state: 'connected' });
+  live.ledger.db.exec(`CREATE TEMP TRIGGER full BEFORE UPDATE ON sessions BEGIN SELECT RAISE(FAIL, 'disk full'); END`);
+  assert.throws(() => live.capture.endSession('phong'), /disk full/);
+  assert.equal(live.capture.status().state, 'idle');
+  live.ledger.db.exec('DROP TRIGGER full');
+  assert.equal(live.capture.endSession('phong'), 'phong');
+  assert.deepEqual(live.ledger.openSessions(), []);
+});
+
 test('a session goes on after a pause and a restart, and ends with another account', (t) => {
   const test = openLive(t);
   const { sources, timers } = test;

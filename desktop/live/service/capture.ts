@@ -105,8 +105,11 @@ export class Capture {
   /** Pauses the capture, or ends its session with it. Answers the room it was for. */
   stop({ end = false } = {}): string | null {
     const capture = this.release();
-    if (capture && end) this.#endSession(capture.sessionId);
-    this.#setState({ state: 'idle', message: null });
+    try {
+      if (capture && end) this.#endSession(capture.sessionId);
+    } finally {
+      this.#setState({ state: 'idle', message: null });
+    }
     return capture?.roomId ?? null;
   }
 
@@ -175,8 +178,8 @@ export class Capture {
   }
 
   #endSession(sessionId: string): void {
-    this.#rounds.clearRoundTimer(sessionId);
     this.#core.ledger.endSession(sessionId, { actor: 'mc', at: this.#core.timers.now() });
+    this.#rounds.clearRoundTimer(sessionId);
   }
 
   #encrypt(key: unknown): string {

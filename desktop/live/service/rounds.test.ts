@@ -39,6 +39,20 @@ test('a timed round ends exactly at its deadline, late or early, and after a res
   assert.equal(last()?.endedAt, third + 60 * SECOND);
 });
 
+test('a round ends at its deadline even when nothing could be stored at that time', (t) => {
+  const { live, timers, session } = openRoom(t);
+  t.mock.method(console, 'error', () => {});
+  const start = timers.now();
+  live.rounds.startRound('phong', { durationSec: 60 });
+  live.ledger.db.exec(`CREATE TEMP TRIGGER full BEFORE UPDATE ON rounds BEGIN SELECT RAISE(FAIL, 'disk full'); END`);
+  assert.throws(() => live.capture.endSession('phong'), /disk full/);
+  timers.pass(70 * SECOND);
+  live.ledger.db.exec('DROP TRIGGER full');
+  timers.pass(10 * SECOND);
+  assert.equal(live.ledger.lastRound(session)?.endedAt, start + 60 * SECOND);
+  assert.deepEqual(timers.waits, []);
+});
+
 test('a round goes on with the time it had left, else with the time given', (t) => {
   const { live, timers, gift, session } = openRoom(t);
   assert.throws(() => live.rounds.continueRound('phong'), /Chưa có vòng nào để tiếp tục/);

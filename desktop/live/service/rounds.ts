@@ -1,7 +1,7 @@
 import { GAME_FORMATS, type GameFormat } from '../../../common/game-settings.ts';
 import type { OutsideRoundView } from '../../../common/live.ts';
 import type { RoundView } from '../../../common/overlay-state.ts';
-import type { LedgerRound, LedgerSession } from '../ledger/sessions.ts';
+import { deadlineOf, type LedgerRound, type LedgerSession } from '../ledger/sessions.ts';
 import type { Timer } from '../timers.ts';
 import type { LiveCore } from './live-core.ts';
 import type { RoomConfigs } from './room-configs.ts';
@@ -23,6 +23,7 @@ export interface RoundFormat {
 }
 
 const SIX_HOURS = 6 * 60 * 60;
+const RETRY_MS = 5000;
 
 /** A stretch of a session whose gifts are scored apart. A timed round ends exactly at its deadline. */
 export class Rounds {
@@ -109,7 +110,10 @@ export class Rounds {
     if (!round || deadline === null) return;
     const finish = () => {
       try {
-        if (ledger.currentRound(sessionId)?.id === round.id) this.closeRound(sessionId, round, 'hen-gio', deadline);
+        if (ledger.currentRound(sessionId)?.id !== round.id) return;
+        // Should the ledger refuse now. The end of the round clears it.
+        this.#timers.set(sessionId, timers.setTimer(finish, RETRY_MS));
+        this.closeRound(sessionId, round, 'hen-gio', deadline);
       } catch (error) {
         console.error('Kết thúc vòng:', error);
       }
@@ -210,10 +214,6 @@ export function toRoundView(round: LedgerRound): RoundView {
   const { id, number, mode, startedAt, endedAt, config } = round;
   const durationSec = isWhole(config.durationSec, 0, SIX_HOURS) ? config.durationSec : 0;
   return { id, number, mode, startedAt, endedAt, endsAt: deadlineOf(round), durationSec };
-}
-
-function deadlineOf({ config }: LedgerRound): number | null {
-  return typeof config.endsAt === 'number' ? config.endsAt : null;
 }
 
 function checkDuration(seconds: unknown): number {
