@@ -5,9 +5,13 @@ import { refuse } from './settings/checks.ts';
 /** Test sessions are kept apart from real ones, under a team of their own. */
 const TEST = '.thu';
 
-/** The room's id; with the suffix of its test team it still fits into the ledger. */
+/** Whether a room can go live under this id: with the suffix of its test team, it still fits into the ledger. */
+export function isRoomId(id: unknown): id is string {
+  return typeof id === 'string' && /^[A-Za-z0-9_-]{1,76}$/.test(id);
+}
+
 export function validRoom(id: unknown): string {
-  return typeof id === 'string' && /^[A-Za-z0-9_-]{1,76}$/.test(id) ? id : refuse('Mã phòng không hợp lệ.');
+  return isRoomId(id) ? id : refuse('Mã phòng không hợp lệ.');
 }
 
 export function testTeam(roomId: string): string {

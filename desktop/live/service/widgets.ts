@@ -9,6 +9,7 @@ import type {
   StickerTile,
 } from '../../../common/overlay-state.ts';
 import type { GameplayGift } from '../../../common/sticker-board.ts';
+import { entryOf } from '../entry-of.ts';
 import { tidy } from '../ledger/boards.ts';
 import { ownValue } from '../ledger/rules.ts';
 import { ALWAYS, type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
@@ -157,8 +158,7 @@ export class Widgets {
   }
 
   #stickerScores({ sticker, giftMusic }: RoomLiveConfig, session: LedgerSession, round: LedgerRound | null) {
-    const scores = this.#scores.get(session.id) ?? new StickerScores();
-    this.#scores.set(session.id, scores);
+    const scores = entryOf(this.#scores, session.id, () => new StickerScores());
     const events = this.#core.ledger.timeline(session.id, { roundId: round?.id });
     const { scoreDisplay, decaySec } = sticker;
     const [, until] = round ? roundPeriod(round) : ALWAYS;

@@ -11,6 +11,7 @@ import {
 } from 'node:http';
 import { extname } from 'node:path';
 import { shippedFile } from '../../../common/node/shipped-files.ts';
+import { isRoomId } from '../service/room-sessions.ts';
 import { EventStream } from './event-stream.ts';
 import { RoomStreams } from './room-streams.ts';
 import type { PackPicture, WidgetContent } from './widget-content.ts';
@@ -32,8 +33,6 @@ const ICON_TYPES: Readonly<Record<string, string>> = {
   '.jpg': 'image/jpeg',
   '.gif': 'image/gif',
 };
-
-const ROOM = /^[A-Za-z0-9_-]{1,76}$/;
 
 /** The app's own pages, which show widgets as previews, name the app in their browser's description. */
 const OWN_PAGE = /\bTolvrin\//;
@@ -139,7 +138,7 @@ export class OverlayServer {
   async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { path, query } = splitAddress(request);
     const [prefix, token = '', room = '', file, ...rest] = path.slice(1).split('/');
-    if (request.method !== 'GET' || prefix !== 'w' || !this.#isToken(token) || !ROOM.test(room)) {
+    if (request.method !== 'GET' || prefix !== 'w' || !this.#isToken(token) || !isRoomId(room)) {
       return refuse(response, 404);
     }
 
@@ -166,7 +165,7 @@ export class OverlayServer {
   #handleLane(request: IncomingMessage, response: ServerResponse): void {
     const [prefix, token = '', room = '', ...rest] = splitAddress(request).path.slice(1).split('/');
     const isStream = request.method === 'GET' && prefix === 'w' && rest.length === 1 && rest[0] === 'events';
-    if (!isStream || !this.#isToken(token) || !ROOM.test(room)) {
+    if (!isStream || !this.#isToken(token) || !isRoomId(room)) {
       refuse(response, 404);
       return;
     }

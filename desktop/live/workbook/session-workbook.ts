@@ -2,7 +2,7 @@ import type { AllocationRule } from '../../../common/gift-music.ts';
 import type { ScoreboardRow } from '../../../common/ledger-records.ts';
 import { unhurried } from '../../../common/node/unhurried.ts';
 import type { ExportedGift } from '../ledger/boards.ts';
-import type { LedgerRound, LedgerSession } from '../ledger/sessions.ts';
+import { type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
 import { nothing, type SessionTally, tallySession } from './session-tally.ts';
 import { type Cell, colName, type SheetSpec, workbook } from './xlsx.ts';
 import type { StyleName } from './xlsx-styles.ts';
@@ -252,8 +252,9 @@ async function roundsSheet(
   nameOf: (dancerId: string) => string,
 ): Promise<SheetSpec> {
   const rows: Cell[][] = [];
-  for await (const { id, number, mode, config, startedAt, endedAt } of unhurried(rounds)) {
-    const end = endedAt ?? (typeof config.endsAt === 'number' ? Math.min(config.endsAt, until) : until);
+  for await (const round of unhurried(rounds)) {
+    const { id, number, mode, startedAt, endedAt } = round;
+    const end = Math.min(until, roundPeriod(round)[1]);
     const diamonds = gifts.reduce(
       (sum, { at, units, diamondsEach }) => (at >= startedAt && at <= end ? sum + units * diamondsEach : sum),
       0,
