@@ -44,6 +44,10 @@ test('TikTok’s list is asked for once, kept for a day, and kept through failur
   const before = asked.length;
   await refresh({ account: 'khac', lang: 'en-US' });
   assert(asked.length > before, 'another region');
+  const since = asked.length;
+  timers.sleep(-365 * 24 * 60 * 60 * 1000);
+  await refresh({ account: 'khac', lang: 'en-US' });
+  assert(asked.length > since, 'the clock was a year ahead');
 });
 
 test('a gift has its official name, and keeps what lives called it for the search', async (t) => {

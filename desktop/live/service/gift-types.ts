@@ -89,8 +89,10 @@ export class GiftTypes {
 
   #isFresh(account: string, lang: string): boolean {
     const list = this.#list;
-    if (!list || list.gifts.length === 0 || this.#options.now() - list.fetchedAt >= MAX_AGE_MS) return false;
-    return (!account || list.account === account) && list.locale === lang;
+    if (!list || list.gifts.length === 0) return false;
+    // Negative when the PC's clock was ahead at that time: the list would stay for as long as it was.
+    const ageMs = Math.abs(this.#options.now() - list.fetchedAt);
+    return ageMs < MAX_AGE_MS && (!account || list.account === account) && list.locale === lang;
   }
 
   async #fetch(account: string, lang: string): Promise<void> {
