@@ -20,3 +20,24 @@ test('a room that was changed on both sides can be taken from the server', async
   await window.waitForFunction(() => page.fake.callsOf('discardRoomChanges').length > 0);
   assert.deepEqual(await discards(), [['sample']]);
 });
+
+test('a new room is made once, however often its name is sent', async () => {
+  const { page: window, close } = await openTestWindow();
+  after(close);
+  await window.click('#rooms-trigger');
+  await window.click('#add-room');
+  await window.keyboard.type('Phòng mới');
+  const made = await window.evaluate(async () => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    page.fake.held.set('api', promise);
+    const submit = document.querySelector<HTMLElement>('#room-form [type="submit"]');
+    for (let press = 0; press < 2; press += 1) {
+      submit?.click();
+      await new Promise((done) => setTimeout(done));
+    }
+    resolve();
+    return page.fake.callsOf('api').length;
+  });
+  assert.equal(made, 1);
+  await window.waitForFunction(() => document.getElementById('room-name')?.textContent === 'Phòng mới');
+});

@@ -45,7 +45,8 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
   });
   form.addEventListener('submit', (event) => {
     event.preventDefault();
-    void act(() => addRoom(newName.value.trim()));
+    const { submitter } = event;
+    if (submitter) void busyWhile(submitter, () => act(() => addRoom(newName.value.trim())));
   });
   onPress('publish-room', async () => {
     const { id } = state.requireRoom();
