@@ -37,18 +37,12 @@ export function createPlaybackBar(
   const time = byId('music-time');
   const stateText = byId('music-state');
   const showNowPlaying = createNowPlaying({ state, transport, driver, loops: () => playlist.loops });
-  /** The MC drags the seek bar: it must not jump under the hand. */
-  let seeking = false;
 
   playButton.addEventListener('click', () => act(() => buttons.play()));
   byId('music-next').addEventListener('click', () => act(() => buttons.step(1)));
   byId('music-prev').addEventListener('click', () => act(() => buttons.step(-1)));
   byId('stop-all').addEventListener('click', () => act(() => run('__stop_all')));
-  progress.addEventListener('input', () => {
-    seeking = true;
-  });
   progress.addEventListener('change', () => {
-    seeking = false;
     const position = (progress.valueAsNumber / 1000) * follow(engine.status).duration;
     if (transport.target === 'effects') engine.seekEffects(position);
     else engine.seekMusic(position);
@@ -68,7 +62,8 @@ export function createPlaybackBar(
       setIcon(playButton, playing === 'playing' ? 'pause' : 'play');
       setName(playButton, tr(playing === 'playing' ? 'Tạm dừng' : 'Phát'));
     }
-    if (!seeking) setSlider(progress, duration > 0 ? (position / duration) * 1000 : 0);
+    // It must not jump under the hand that drags it.
+    if (!progress.matches(':active')) setSlider(progress, duration > 0 ? (position / duration) * 1000 : 0);
     showNowPlaying(shown);
     return { duration };
   }
