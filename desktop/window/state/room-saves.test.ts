@@ -80,6 +80,14 @@ test('saves run one after another, each from the room as the one before left it'
   assert.equal(state.busy, 0);
 });
 
+test('whoever flushes the mixer waits for every edit before, as the window does when it closes', async () => {
+  const { saves, stored } = openRoom();
+  void saves.saveRoom({ name: 'Phòng A' });
+  void saves.saveRoom({ name: 'Phòng B' });
+  await saves.flushSettings();
+  assert.equal(stored().name, 'Phòng B');
+});
+
 test('a save that waits for a room that gets locked sends nothing', async () => {
   const { state, saves, log } = openRoom();
   const first = saves.saveRoom({ name: 'Phòng A' });

@@ -1,4 +1,5 @@
 import type { ShownRoom, Studio } from '../../../common/bridge.ts';
+import { Chain } from '../../../common/chain.ts';
 import type { Dancer, Room, RoomPatch, RoomSettings } from '../../../common/room.ts';
 import type { Act } from '../kit/notices.ts';
 import type { WindowState } from './window-state.ts';
@@ -19,7 +20,7 @@ export class RoomSaves {
   readonly #act: Act;
   readonly #checkDancers: (room: Room, dancers: readonly Dancer[]) => void;
   readonly #onSaved: () => void;
-  #last: Promise<unknown> = Promise.resolve();
+  readonly #saves = new Chain();
   #waitingSettings: { roomId: string; settings: RoomSettings } | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -48,19 +49,14 @@ export class RoomSaves {
   readonly saveRoom: SaveRoom = (change, roomId = this.#state.selectedRoomId) => {
     this.#state.epoch += 1;
     this.#state.busy += 1;
-    const save = this.settled()
-      .then(() => this.#send(change, roomId))
-      .finally(() => {
+    return this.#saves.run(async () => {
+      try {
+        return await this.#send(change, roomId);
+      } finally {
         this.#state.busy -= 1;
-      });
-    this.#last = save;
-    return save;
+      }
+    });
   };
-
-  /** Ends when every save called so far has ended, well or not. */
-  async settled(): Promise<void> {
-    await this.#last.catch(() => {});
-  }
 
   async #send(change: Parameters<SaveRoom>[0], roomId: string): Promise<ShownRoom> {
     const room = this.#state.data.rooms.find(({ id }) => id === roomId);
@@ -87,11 +83,12 @@ export class RoomSaves {
     this.#timer = setTimeout(() => this.#act(() => this.flushSettings()), SETTINGS_DELAY_MS);
   }
 
-  /** Saves at once what waits, in the room it was set in. */
+  /** Saves at once what waits, in the room it was set in. When it ends, every save called before has ended too. */
   async flushSettings(): Promise<void> {
     const waiting = this.#waitingSettings;
     this.dropSettings();
     if (waiting) await this.saveRoom({ settings: waiting.settings }, waiting.roomId);
+    else await this.#saves.run(async () => {});
   }
 
   dropSettings(): void {

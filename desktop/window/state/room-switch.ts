@@ -41,7 +41,6 @@ export class RoomSwitch {
     this.#beginLeaving();
     try {
       await this.#saves.flushSettings();
-      await this.#saves.settled();
       if (state.room()) {
         await this.#studio.lockRoom(previousId);
         state.forgetRoom(previousId);
@@ -62,7 +61,6 @@ export class RoomSwitch {
     this.#beginLeaving();
     try {
       await this.#saves.flushSettings();
-      await this.#saves.settled();
       const snapshot = await this.#studio.connect(server);
       state.selectedRoomId = snapshot.rooms[0]?.id ?? '';
       this.#storage.setItem(SELECTED_ROOM_KEY, state.selectedRoomId);
@@ -80,7 +78,6 @@ export class RoomSwitch {
     if (state.accessTransition || !state.room()?.access.protected) return;
     this.#beginLeaving();
     const saving = await settle(this.#saves.flushSettings());
-    await this.#saves.settled();
     const locking = await settle(this.#studio.lockRoom(state.selectedRoomId));
     this.#saves.dropSettings();
     state.forgetRoom(state.selectedRoomId);
