@@ -58,12 +58,15 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     render,
   };
 
+  const search = byId('global-search', HTMLInputElement);
   const areas: Area[] = [];
   const live = createLivePanel({
     host: byId('live-panel'),
     load: async () => {
       const room = state.openRoom();
-      return room && studio.live.snapshot(room.id);
+      const snapshot = room && (await studio.live.snapshot(room.id));
+      // It may have been left or locked meanwhile.
+      return room?.id === state.openRoom()?.id ? snapshot : undefined;
     },
     onSnapshot: (snapshot) => {
       for (const area of areas) area.showLive?.(snapshot);
@@ -98,6 +101,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     engine.stopMic();
     closeQuestions();
     closeMenu();
+    search.value = '';
   }
 
   function promptLockedRoom(): void {
@@ -122,7 +126,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   });
   engine.on('error', (message) => toast(message || 'Không thể phát âm thanh.', true));
   addEventListener('pagehide', () => engine.destroy());
-  studio.onState((snapshot) => library.takePush(snapshot));
+  studio.onState((snapshot) => act(() => library.takePush(snapshot)));
   studio.live.onEvent((event) => {
     live.handleEvent(event);
     for (const area of areas) area.hear?.(event);
@@ -148,7 +152,6 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     releaseLists(document);
     createRail({ toggle: byId('rail-toggle') }).apply();
     byId('settings-button').addEventListener('click', () => navigation.openSection('settings'));
-    const search = byId('global-search', HTMLInputElement);
     search.addEventListener('input', () => {
       navigation.showPanel('pads');
       for (const area of areas) area.search?.(searchable(search.value));

@@ -41,7 +41,7 @@ export interface Area {
   hear?(event: LiveEvent): void;
   /** Takes what the live side knows of the open room, whenever that has changed; undefined while none is open. */
   showLive?(snapshot: LiveSnapshot | undefined): void;
-  /** The open room is being left or locked: stop and forget whatever belongs to it, close its dialogs and menus. */
+  /** The open room is being left or locked: stop and forget whatever belongs to it, a search too; close its dialogs. */
   leave?(): void;
   /** The open room is locked and no dialog is open: ask for its password. */
   askPassword?(): void;

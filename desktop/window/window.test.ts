@@ -98,6 +98,7 @@ test('a room that gets locked falls silent at once, whatever is under way', asyn
   await showPads(window);
   await window.click(pad('pad-1', ' .play'));
   await window.waitForSelector(pad('pad-1', '.playing'));
+  await window.fill('#global-search', 'mở màn');
   await window.click('#rooms-trigger');
   await window.evaluate(() => {
     const room = page.fake.data.rooms[0]!;
@@ -111,6 +112,8 @@ test('a room that gets locked falls silent at once, whatever is under way', asyn
 
   await window.click('#rooms [data-room="full"]');
   await window.waitForSelector(pad('pad-48'));
+  assert.equal(await window.locator('.tile.dimmed').count(), 0);
+  assert.equal(await window.inputValue('#global-search'), '');
   assert.equal(await window.evaluate(() => localStorage.getItem('selected-room')), 'full');
 });
 
@@ -127,6 +130,20 @@ test('without the library the window says so, and shows it as soon as it comes',
   });
   await window.waitForFunction(() => document.getElementById('room-name')?.textContent === 'Phòng live 01');
   assert.equal(await window.locator('#connection-lamp.waits').count(), 0);
+});
+
+test('a library that can’t be read is told, and the one before stays', async () => {
+  const window = await openWindow();
+  const failures: Error[] = [];
+  window.on('pageerror', (error) => failures.push(error));
+  await window.evaluate(() => {
+    page.fake.data.rooms[0]!.pads.length = 97;
+    page.fake.data.rooms[0]!.pads.fill(page.fake.data.rooms[0]!.pads[0]!);
+    page.fake.push();
+  });
+  await window.waitForSelector('#toast.error:popover-open');
+  assert.equal(await window.textContent('#room-name'), 'Phòng live 01');
+  assert.deepEqual(failures, []);
 });
 
 test('the rail follows the window until the MC has chosen', async () => {

@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { openTestWindow } from '../../../scripts/test-page.ts';
 
@@ -32,4 +33,23 @@ test('the rail tells only what concerns the open room and its way of playing', a
         .join() === marks;
     await window.waitForFunction(isShown, shown.join());
   }
+});
+
+test('an answer about a room that was locked meanwhile marks nothing', async () => {
+  const { page: window, close } = await openTestWindow();
+  after(close);
+  const waiting = await window.evaluate(async () => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const asked = page.fake.callsOf('live.snapshot').length;
+    page.fake.live = { status: { roomId: 'sample', state: 'connected' }, session: {}, received: { pendingRecords: 3 } };
+    page.fake.held.set('live.snapshot', promise);
+    document.querySelector<HTMLElement>('[data-section="ops"]')?.click();
+    while (page.fake.callsOf('live.snapshot').length === asked) await new Promise((done) => setTimeout(done));
+    Object.assign(page.fake.data.rooms[0]!, { locked: true, access: { protected: true, version: 1 } });
+    page.fake.push();
+    resolve();
+    await new Promise((done) => setTimeout(done, 50));
+    return document.getElementById('live-waiting')?.hidden;
+  });
+  assert.equal(waiting, true);
 });

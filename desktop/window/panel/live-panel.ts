@@ -47,7 +47,9 @@ export function createLivePanel({
     while (isStale) {
       isStale = false;
       // A failure keeps what is known; the next event asks again.
-      await load().then(onSnapshot, () => {});
+      await load()
+        .then(onSnapshot)
+        .catch(() => {});
     }
     isLoading = false;
   }

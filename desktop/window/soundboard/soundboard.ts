@@ -80,6 +80,7 @@ export class Soundboard implements Area {
   leave(): void {
     this.#dialog?.close();
     this.#board.forgetDrag();
+    this.search('');
   }
 
   /** Plays any pad of the room, those of the gifts dock included. */
