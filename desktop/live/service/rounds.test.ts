@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { TestTimers } from '../test-timers.ts';
 import type { RoundFormat } from './rounds.ts';
 import { openLive, type TestLive } from './test-service.ts';
 
@@ -51,6 +52,25 @@ test('a round ends at its deadline even when nothing could be stored at that tim
   timers.pass(10 * SECOND);
   assert.equal(live.ledger.lastRound(session)?.endedAt, start + 60 * SECOND);
   assert.deepEqual(timers.waits, []);
+});
+
+test('a round keeps to the clock by which gifts are timed, also when that is set anew', (t) => {
+  const real = new TestTimers();
+  let ahead = 0;
+  const { live } = openLive(t, { timers: { ...real, now: () => real.now() + ahead } });
+  live.gifts.simulate('phong', { giftId: 'hoa' });
+  const [session] = live.ledger.openSessions();
+  const isRunning = () => live.ledger.currentRound(session?.id ?? '') !== null;
+  live.rounds.startRound('phong', { durationSec: 60 });
+  ahead = -30 * SECOND;
+  real.pass(60 * SECOND);
+  assert(isRunning(), 'it has 30 s left');
+  real.pass(30 * SECOND);
+  assert(!isRunning());
+  live.rounds.startRound('phong', { durationSec: 600 });
+  ahead = 600 * SECOND;
+  real.pass(5 * SECOND);
+  assert(!isRunning());
 });
 
 test('a round goes on with the time it had left, else with the time given', (t) => {

@@ -23,7 +23,7 @@ export interface RoundFormat {
 }
 
 const SIX_HOURS = 6 * 60 * 60;
-const RETRY_MS = 5000;
+const LOOK_AGAIN_MS = 5000;
 
 /** A stretch of a session whose gifts are scored apart. A timed round ends exactly at its deadline. */
 export class Rounds {
@@ -101,26 +101,26 @@ export class Rounds {
     this.#afterRoundEnd(sessionId, round.id);
   }
 
-  /** Arms the timer of the session's running round. One whose deadline has passed ends at once. */
+  /** Ends the session's running round at its deadline, or at once when that has passed. */
   scheduleRoundEnd(sessionId: string): void {
     const { ledger, timers } = this.#core;
     this.clearRoundTimer(sessionId);
     const round = ledger.currentRound(sessionId);
     const deadline = round && deadlineOf(round);
     if (!round || deadline === null) return;
-    const finish = () => {
-      try {
-        if (ledger.currentRound(sessionId)?.id !== round.id) return;
-        // Should the ledger refuse now. The end of the round clears it.
-        this.#timers.set(sessionId, timers.setTimer(finish, RETRY_MS));
-        this.closeRound(sessionId, round, 'hen-gio', deadline);
-      } catch (error) {
-        console.error('Kết thúc vòng:', error);
-      }
-    };
-    const waitMs = deadline - timers.now();
-    if (waitMs <= 0) finish();
-    else this.#timers.set(sessionId, timers.setTimer(finish, waitMs));
+    const leftMs = deadline - timers.now();
+    // Looked at again before long: the clock may be set anew, and the ledger may refuse the end for a while.
+    const waitMs = leftMs > 0 ? Math.min(leftMs, LOOK_AGAIN_MS) : LOOK_AGAIN_MS;
+    this.#timers.set(
+      sessionId,
+      timers.setTimer(() => this.scheduleRoundEnd(sessionId), waitMs),
+    );
+    if (leftMs > 0) return;
+    try {
+      this.closeRound(sessionId, round, 'hen-gio', deadline);
+    } catch (error) {
+      console.error('Kết thúc vòng:', error);
+    }
   }
 
   clearRoundTimer(sessionId: string): void {
