@@ -61,7 +61,7 @@ export function createAreas(
   const flushSettings = () => saves.flushSettings();
 
   // The road of a sound: pad or key, driver, engine.
-  const transport = new Transport();
+  const transport = new Transport(desk.engine);
   const performQueue = createPerformQueue({
     button: byId('perform-queue'),
     getRoom: () => state.openRoom(),

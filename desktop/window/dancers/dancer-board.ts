@@ -217,16 +217,16 @@ export class DancerBoard implements Area {
   }
 
   #openEditor(which: { id: string } | { kind: 'dancer' | 'board' }): void {
-    const links = { actions: this.#actions, onBoard: (id: string) => this.#choose(id) };
+    const links = { transport: this.#links.transport, onBoard: (id: string) => this.#choose(id) };
     this.#open(() => openDancerEditor(this.#desk, links, which));
   }
 
   #openManager(): void {
-    const { liveGifts, flushSettings } = this.#links;
+    const { transport, liveGifts, flushSettings } = this.#links;
     const onAdd = () => this.#openEditor({ kind: 'dancer' });
     void this.#desk.act(async () => {
       await flushSettings();
-      this.#open(() => openDancerManager(this.#desk, { actions: this.#actions, liveGifts, onAdd }));
+      this.#open(() => openDancerManager(this.#desk, { transport, liveGifts, onAdd }));
     });
   }
 

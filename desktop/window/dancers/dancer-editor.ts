@@ -1,6 +1,7 @@
 import { DANCER_LIMITS } from '../../../common/dancers.ts';
 import { tr } from '../../../common/i18n.ts';
 import type { Dancer, Room } from '../../../common/room.ts';
+import type { Transport } from '../deck/transport.ts';
 import type { Desk } from '../desk.ts';
 import { field, input, toggle } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
@@ -10,7 +11,6 @@ import { hexColor } from '../model/pad-colors.ts';
 import { withMoved } from './dancer-layout.ts';
 import { letterField } from './letter-field.ts';
 import { pictureField } from './picture-field.ts';
-import type { TrackActions } from './track-actions.ts';
 
 /** The colours of new records, in turn. */
 const PALETTE = ['#e978a0', '#54a1ea', '#a285e8', '#56bda0', '#e7a252', '#cea944', '#59b9c9', '#d38ab8'] as const;
@@ -21,7 +21,7 @@ const TEXTS = {
 };
 
 export interface DancerEditorLinks {
-  actions: Pick<TrackActions, 'lastPlayed' | 'silence'>;
+  transport: Transport;
   /** A shared board has been saved. */
   onBoard(boardId: string): void;
 }
@@ -47,7 +47,7 @@ export function openDancerEditor(
 
 function showEditor(
   { studio, state, saveRoom }: Desk,
-  { actions, onBoard }: DancerEditorLinks,
+  { transport, onBoard }: DancerEditorLinks,
   kind: 'dancer' | 'board',
   stored?: Dancer,
 ): Dialog {
@@ -100,11 +100,12 @@ function showEditor(
 
   async function remove(): Promise<void> {
     const dancer = currentRoom().dancers.find((other) => other.id === id);
-    const count = Object.values(dancer?.lists ?? {}).flat().length;
+    const tracks = Object.values(dancer?.lists ?? {}).flat();
     const question = 'Xóa dancer “{0}” và {1} mục âm thanh trong các danh sách? Tệp âm thanh trên PC vẫn được giữ.';
-    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [dancer?.name, count]), tr('Xóa dancer'), true))) return;
-    if (actions.lastPlayed?.dancer.id === id) actions.silence();
+    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [dancer?.name, tracks.length]), tr('Xóa dancer'), true)))
+      return;
     await saveRoom((room) => ({ dancers: room.dancers.filter((other) => other.id !== id) }), roomId);
+    transport.silence(tracks);
     frame.close();
   }
 

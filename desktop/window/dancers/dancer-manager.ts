@@ -1,16 +1,16 @@
 import { DANCER_ICONS, DANCER_LIMITS } from '../../../common/dancers.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import { errorText, tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerIcon } from '../../../common/room.ts';
+import type { Dancer, DancerIcon, DancerTrack } from '../../../common/room.ts';
+import type { Transport } from '../deck/transport.ts';
 import type { Desk } from '../desk.ts';
 import { input, select, toggle } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, empty, icon, setName } from '../kit/elements.ts';
-import { errorMessage } from '../kit/notices.ts';
 import { hexColor } from '../model/pad-colors.ts';
 import { DancerGifts, type LiveGifts } from './dancer-gifts.ts';
 import { applyDancerLayout, type DancerLayout, withMoved } from './dancer-layout.ts';
-import type { TrackActions } from './track-actions.ts';
 
 const ICON_LABELS: Readonly<Record<DancerIcon, string>> = {
   letter: 'Chữ cái',
@@ -25,7 +25,7 @@ const HELP =
   'Ghim đưa dancer lên đầu bảng. Dancer nghỉ: bỏ “Hiện” để ẩn cột 15s, tab riêng, nút ngẫu nhiên và phím phát. Đánh dấu lại khi đi làm; nhạc và vị trí vẫn được giữ. Các thay đổi chỉ áp dụng khi bấm Lưu.';
 
 export interface DancerManagerLinks {
-  actions: Pick<TrackActions, 'lastPlayed' | 'silence'>;
+  transport: Transport;
   liveGifts: LiveGifts | undefined;
   /** Opens the editor for a new Dancer. */
   onAdd(): void;
@@ -39,7 +39,7 @@ interface Row {
 }
 
 /** One table of all Dancers and shared boards. Nothing of it applies before it is saved, and then all of it at once. */
-export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: DancerManagerLinks): Dialog {
+export function openDancerManager(desk: Desk, { transport, liveGifts, onAdd }: DancerManagerLinks): Dialog {
   const { id: roomId, version, dancers, dancerOptions } = desk.state.requireRoom();
   let rows = dancers.map((dancer): Row => ({ id: dancer.id, dancer, draft: draftOf(dancer) }));
   const gifts = new DancerGifts(liveGifts);
@@ -81,7 +81,7 @@ export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: Dan
   async function remove({ id, dancer, draft }: Row): Promise<void> {
     const question =
       'Xóa dancer “{0}” và {1} mục trong các danh sách? Tệp âm thanh trên PC vẫn được giữ. Thay đổi áp dụng khi bấm Lưu.';
-    const text = tr(question, [draft.name, trackCount(dancer)]);
+    const text = tr(question, [draft.name, tracksOf(dancer).length]);
     if (!(await confirmDialog(tr('Xóa dancer'), text, tr('Xóa dancer'), true))) return;
     rows = rows.filter((row) => row.id !== id);
     draw();
@@ -108,10 +108,10 @@ export function openDancerManager(desk: Desk, { actions, liveGifts, onAdd }: Dan
     }
     const drafts = rows.map(({ draft }) => draft);
     if (drafts.some(({ name }) => !name.trim())) throw new Error('Mỗi dancer cần có tên.');
-    const playing = actions.lastPlayed?.dancer.id;
     const layout = { version, dancers: drafts, showIcons: showIcons.input.checked };
     await desk.saveRoom((room) => applyDancerLayout(room, layout), roomId);
-    if (playing && !drafts.some(({ id }) => id === playing)) actions.silence();
+    const deleted = dancers.filter((dancer) => !drafts.some(({ id }) => id === dancer.id));
+    transport.silence(deleted.flatMap(tracksOf));
     if (!frame.node.open) return;
     try {
       await gifts.save(roomId, drafts);
@@ -138,8 +138,8 @@ function draftOf({ id, name, color, icon, hidden, pinned }: Dancer): DancerLayou
   return { id, name, color: hexColor(color), icon, hidden, pinned };
 }
 
-function trackCount({ lists }: Dancer): number {
-  return Object.values(lists).flat().length;
+function tracksOf({ lists }: Dancer): DancerTrack[] {
+  return Object.values(lists).flat();
 }
 
 function tableHead(): HTMLElement {
@@ -170,7 +170,7 @@ function tableRow(
   name.addEventListener('input', () => {
     draft.name = name.value;
   });
-  const about = el('small', 'hint', tr('{0} · {1} bài', [dancer.prefix || '—', trackCount(dancer)]));
+  const about = el('small', 'hint', tr('{0} · {1} bài', [dancer.prefix || '—', tracksOf(dancer).length]));
 
   const sign = select(
     DANCER_ICONS.map((id) => [id, tr(ICON_LABELS[id])] as const),

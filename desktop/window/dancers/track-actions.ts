@@ -99,17 +99,6 @@ export class TrackActions {
     this.#desk.toast(tr('Đã dán thành ô mới ở cuối danh sách. Nhạc có sẵn được giữ nguyên.'));
   }
 
-  /** The Dancer's track that was played last, if it is still there. */
-  get lastPlayed(): DancerTrackEntry | undefined {
-    return findDancerTrack(this.#desk.state.openRoom(), this.#links.transport.lastDancerTrackId ?? '');
-  }
-
-  /** Stops and forgets the Dancer's track that was played last: it is no longer in the room. */
-  silence(): void {
-    this.#links.transport.lastDancerTrackId = undefined;
-    this.#desk.engine.stopEffects();
-  }
-
   #requireCopy(missing: string): { roomId: string; track: DancerTrack } {
     if (!this.#copied || !this.canPaste) throw new Error(missing);
     return this.#copied;
@@ -129,14 +118,14 @@ export class TrackActions {
     if (!(await confirmDialog(tr('Bỏ âm, giữ ô và phím tắt'), question, tr('Gỡ'), true))) return;
     const playback = { ...DEFAULT_DANCER_PLAYBACK };
     await this.#change(track.id, (current) => ({ ...current, assetId: null, volume: 1, playback }));
-    this.#silenceTrack(track.id);
+    this.#links.transport.silence([track]);
   }
 
   async #delete({ track }: DancerTrackEntry): Promise<void> {
     const question = tr('Xóa cả ô “{0}” khỏi bảng? Tệp trên PC vẫn được giữ.', [track.label]);
     if (!(await confirmDialog(tr('Xóa ô này'), question, tr('Xóa ô này'), true))) return;
     await this.#save((room) => deleteDancerTrack(room, track.id));
-    this.#silenceTrack(track.id);
+    this.#links.transport.silence([track]);
   }
 
   #change(trackId: string, change: (track: DancerTrack) => DancerTrack): Promise<void> {
@@ -150,9 +139,5 @@ export class TrackActions {
   async #save(change: (room: Room) => Dancer[]): Promise<void> {
     await this.#desk.saveRoom((room) => ({ dancers: change(room) }));
     this.#desk.toast(tr('Đã lưu thay đổi ô nhạc trên PC.'));
-  }
-
-  #silenceTrack(trackId: string): void {
-    if (this.#links.transport.lastDancerTrackId === trackId) this.silence();
   }
 }

@@ -1,6 +1,7 @@
 import { isChord } from '../../../common/dancers.ts';
 import { tr } from '../../../common/i18n.ts';
 import type { Dancer, DancerTrack } from '../../../common/room.ts';
+import { searchable } from '../kit/searchable.ts';
 import { soundTile } from '../tiles/tile.ts';
 
 /** The tile of a track in a Dancer's list or, solid and with a slot, on a shared board. */
@@ -31,7 +32,7 @@ function chordHint(chord: string): string {
   return tr('Giữ {0} → bấm {1} → thả {2}. Không bấm dấu +. Bật Phím tắt ở thanh dưới.', [letter, number, letter]);
 }
 
-/** Whether a search finds a track; her name finds all of a Dancer's. `search` is in lower case. */
+/** Whether a search finds a track; her name finds all of a Dancer's. `search` is as `searchable` writes it. */
 export function isFound(search: string, { name }: Pick<Dancer, 'name'>, { label, shortcut }: DancerTrack): boolean {
-  return search === '' || `${name} ${label} ${shortcut}`.toLocaleLowerCase('vi').includes(search);
+  return search === '' || searchable(`${name} ${label} ${shortcut}`).includes(search);
 }

@@ -1,3 +1,4 @@
+import type { AudioEngine } from '../../audio/audio-engine.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
 import type { Area } from '../desk.ts';
 
@@ -8,6 +9,7 @@ export interface EffectSelection {
 
 /** What the playback bar shows and works on: the music, or the effect that was started last. */
 export class Transport implements Area {
+  readonly #engine: Pick<AudioEngine, 'stopEffects'>;
   target: 'music' | 'effects' = 'music';
   lastPadId: string | undefined;
   lastDancerTrackId: string | undefined;
@@ -17,11 +19,23 @@ export class Transport implements Area {
   /** What the bar showed before the track editor took it over. */
   #beforePreview: Pick<Transport, 'target' | 'lastPadId'> | undefined;
 
+  constructor(engine: Pick<AudioEngine, 'stopEffects'>) {
+    this.#engine = engine;
+  }
+
   chooseEffect(effect: { padId?: string; dancerTrackId?: string; selection?: EffectSelection }): void {
     this.target = 'effects';
     this.lastPadId = effect.padId;
     this.lastDancerTrackId = effect.dancerTrackId;
     this.lastEffectSelection = effect.selection;
+  }
+
+  /** Pads or tracks have been taken out of the room: what was started last must not sound on when it is one of them. */
+  silence(gone: readonly { id: string }[]): void {
+    if (!gone.some(({ id }) => id === this.lastPadId || id === this.lastDancerTrackId)) return;
+    this.lastPadId = undefined;
+    this.lastDancerTrackId = undefined;
+    this.#engine.stopEffects();
   }
 
   /** Whether the track editor tries out a draft, also when that has played to its end. */

@@ -43,21 +43,17 @@ export class TrackStore {
   }
 
   async remove({ kind, id = '', assetId = '', roomId }: TrackEditorTarget): Promise<void> {
-    const { saveRoom, engine } = this.#desk;
-    const { playlist, transport } = this.#links;
     if (kind === 'music') {
-      await playlist.remove(assetId, roomId);
+      await this.#links.playlist.remove(assetId, roomId);
       return;
     }
-    await saveRoom(
+    await this.#desk.saveRoom(
       (room) =>
         kind === 'dancer'
           ? { dancers: deleteDancerTrack(room, id) }
           : { pads: room.pads.filter((pad) => pad.id !== id) },
       roomId,
     );
-    if (kind !== 'dancer' || transport.lastDancerTrackId !== id) return;
-    transport.lastDancerTrackId = undefined;
-    engine.stopEffects();
+    this.#links.transport.silence([{ id }]);
   }
 }

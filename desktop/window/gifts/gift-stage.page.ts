@@ -115,7 +115,7 @@ export class GiftStage {
     state.data.rooms = [testRoom()];
     state.selectedRoomId = 'room';
     const { act } = createNotices(document.createElement('p'));
-    const transport = new Transport();
+    const transport = new Transport(engine);
     const settings = { ...readDeviceSettings(localStorage), effectsPlayback: overlap ? 'overlap' : 'single' } as const;
     const toast = (message: string) => this.notices.push(message);
     this.driver = createGiftCueDriver(

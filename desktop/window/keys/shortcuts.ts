@@ -1,4 +1,5 @@
 import type { Binding } from '../../../common/bridge.ts';
+import { Chain } from '../../../common/chain.ts';
 import { DancerChord } from '../../../common/dancer-chord.ts';
 import { isChord } from '../../../common/dancers.ts';
 import { byId } from '../../../common/page/by-id.ts';
@@ -26,8 +27,9 @@ export class Shortcuts implements Area {
   readonly #chord = new DancerChord();
   /** What the keys of the open room do now; made anew whenever they are sent. */
   #keys = readKeys([]);
-  #registered: Promise<unknown> = Promise.resolve();
+  readonly #registrations = new Chain();
   readonly #isOtherRoom = createWatch();
+  /** The keys that the main process has taken. */
   #sent = '';
   #toldUnreadable = '';
   /** The main process has told why it hears no chords. */
@@ -69,12 +71,7 @@ export class Shortcuts implements Area {
 
   /** Sends the keys to the main process; answers those that another program holds. */
   bindings(): Promise<string[]> {
-    const registration = this.#registered.then(() => this.#register());
-    this.#registered = registration.catch(() => {
-      // What didn't arrive is sent again with the next change of the room.
-      this.#sent = '';
-    });
-    return registration;
+    return this.#registrations.run(() => this.#register());
   }
 
   leave(): void {
@@ -83,12 +80,12 @@ export class Shortcuts implements Area {
 
   async #register(): Promise<string[]> {
     const list = this.#activeBindings();
-    this.#sent = JSON.stringify(list);
     this.#keys = readKeys(list);
     this.#chord.setPrefixes([...this.#keys.chordLetters]);
     const isGlobal = this.#isGlobal;
     this.#chordsExplained = false;
     const failed = await this.#desk.studio.setShortcuts(isGlobal ? list : [], isGlobal && list.length > 0);
+    this.#sent = JSON.stringify(list);
     if (failed.length > 0 && !(this.#chordsExplained && failed.every(isChord))) {
       this.#desk.toast(`Phím đang bị trùng hoặc ứng dụng khác đang dùng: ${failed.join(', ')}`, true);
     }

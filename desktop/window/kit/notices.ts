@@ -44,5 +44,3 @@ export function showNotice(line: HTMLElement, text: string, error: boolean): voi
   line.hidePopover();
   line.showPopover();
 }
-
-export { errorMessage };

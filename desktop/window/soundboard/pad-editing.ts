@@ -90,7 +90,7 @@ export class PadEditing {
 
   async #remove(pad: Pad): Promise<void> {
     await this.#desk.saveRoom(({ pads }) => ({ pads: pads.filter(({ id }) => id !== pad.id) }));
-    this.#silence(pad);
+    this.#links.transport.silence([pad]);
   }
 
   async #deleteSlot(roomId: string, place: PadPlace, pad: Pad | undefined): Promise<void> {
@@ -101,13 +101,6 @@ export class PadEditing {
       const { pads, categories } = deleteGiftSlot(room, place.slot);
       return { pads, categories };
     }, roomId);
-    if (pad) this.#silence(pad);
-  }
-
-  /** A pad that is gone must not sound on. */
-  #silence(pad: Pad): void {
-    if (this.#links.transport.lastPadId !== pad.id) return;
-    this.#links.transport.lastPadId = undefined;
-    this.#desk.engine.stopEffects();
+    if (pad) this.#links.transport.silence([pad]);
   }
 }
