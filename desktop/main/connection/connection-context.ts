@@ -4,6 +4,7 @@ import type { StateSnapshot } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/library.ts';
 import { RoomAccess } from '../access/room-access.ts';
+import type { OverlayRoom } from '../library/import-index.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
@@ -66,6 +67,8 @@ export class ConnectionContext {
 
   /** Server records of the sounds of this PC that were shared, by their id here. */
   readonly sharedAssets = new Map<string, Asset>();
+  /** Each room as it was last sent to the server, whether an answer came or not. */
+  readonly sentRooms = new Map<string, OverlayRoom>();
 
   readonly edits = new Chain();
   readonly unlocks = new Chain();

@@ -46,6 +46,26 @@ test('a share whose answer was lost is recognised by the next one', async (t) =>
   assert.equal((await pc.sync.state()).rooms[0]?.localOnly, undefined);
 });
 
+test('after a share whose answer was lost the MC can go on changing the room, and share that', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id } = await setUp(company);
+  const change = (version: number, name: string) => pc.edits.request('PATCH', `/api/rooms/${id}`, { version, name });
+  pc.loses = /^PATCH/;
+  await assert.rejects(pc.sharing.publishRoom(id));
+  pc.loses = null;
+  await change(2, 'Tên mới');
+  assert.equal((await pc.sharing.publishRoom(id)).version, 3);
+  assert.equal((await company.room()).name, 'Tên mới');
+
+  await change(3, 'Tên của máy này');
+  pc.loses = /^PATCH/;
+  await assert.rejects(pc.sharing.publishRoom(id));
+  pc.loses = null;
+  await change(4, 'Tên sau cùng');
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 4, name: 'Tên từ máy khác' });
+  await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+});
+
 test("another PC's change is never overwritten; the MC can take it and drop the own ones", async (t) => {
   const company = await startCompany(t);
   const { pc, id } = await setUp(company);

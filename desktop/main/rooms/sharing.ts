@@ -57,37 +57,7 @@ export class Sharing {
   async publishRoom(id: unknown): Promise<PublicRoom> {
     const context = this.#connections.current;
     const roomId = validId(id);
-    return context.edits.run(async () => {
-      await assertNamedRoomOpen(context, roomId);
-      const edited = await context.imports.readRoom(roomId);
-      if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
-      const state = await fetchState(context);
-      const target = state.rooms.find((room) => room.id === roomId);
-      if (!target) throw new Error('Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.');
-      if (target.version !== (edited.baseVersion ?? edited.version)) {
-        return this.#finishEarlierShare(context, edited);
-      }
-      assertSupported(edited, target, state);
-
-      const patch = await this.#makePatch(context, edited, state);
-      if (!target.dancers) {
-        delete patch.dancers;
-        delete patch.dancerOptions;
-      }
-      this.#connections.assertCurrent(context);
-      await assertNamedRoomOpen(context, roomId);
-      const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
-      try {
-        await this.#sync.syncRoom(context, roomId);
-      } catch {
-        await context.imports.saveRoom({ ...edited, baseVersion: room.version });
-        throw new Error(
-          'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
-        );
-      }
-      await this.#dropChanges(context, roomId);
-      return room;
-    });
+    return context.edits.run(() => this.#publish(context, roomId));
   }
 
   /** Takes the server's room in place of this PC's changes, once it has arrived. */
@@ -122,17 +92,57 @@ export class Sharing {
     return uploaded;
   }
 
+  async #publish(context: ConnectionContext, roomId: string): Promise<PublicRoom> {
+    await assertNamedRoomOpen(context, roomId);
+    const edited = await context.imports.readRoom(roomId);
+    if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
+    const state = await fetchState(context);
+    const target = state.rooms.find((room) => room.id === roomId);
+    if (!target) throw new Error('Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.');
+    if (target.version !== (edited.baseVersion ?? edited.version)) {
+      return this.#goOnAfterLostAnswer(context, edited);
+    }
+    assertSupported(edited, target, state);
+
+    const patch = await this.#makePatch(context, edited, state);
+    if (!target.dancers) {
+      delete patch.dancers;
+      delete patch.dancerOptions;
+    }
+    this.#connections.assertCurrent(context);
+    await assertNamedRoomOpen(context, roomId);
+    context.sentRooms.set(roomId, edited);
+    const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
+    try {
+      await this.#sync.syncRoom(context, roomId);
+    } catch {
+      await context.imports.saveRoom({ ...edited, baseVersion: room.version });
+      throw new Error(
+        'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
+      );
+    }
+    await this.#dropChanges(context, roomId);
+    return room;
+  }
+
   /**
-   * The server's room is newer than the one that the changes began with. When it already is what would be sent, an
-   * earlier share has succeeded and only its answer was lost.
+   * The server's room is newer than the one that the changes began with. When it is what this PC has sent, that share has
+   * succeeded and only its answer was lost.
    */
-  async #finishEarlierShare(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
+  async #goOnAfterLostAnswer(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
     const state = await this.#sync.syncRoom(context, edited.id);
     const room = state.rooms.find(({ id }) => id === edited.id);
-    const isShared = room && isDeepStrictEqual(await contentOf(context, room), await contentOf(context, edited));
-    if (!isShared) throw new Error(SERVER_ROOM_CHANGED);
-    await this.#dropChanges(context, edited.id);
-    return room;
+    if (!room) throw new Error(SERVER_ROOM_CHANGED);
+    const content = await contentOf(context, room);
+    if (isDeepStrictEqual(content, await contentOf(context, edited))) {
+      await this.#dropChanges(context, edited.id);
+      return room;
+    }
+    const sent = context.sentRooms.get(edited.id);
+    if (!sent || !isDeepStrictEqual(content, await contentOf(context, sent))) throw new Error(SERVER_ROOM_CHANGED);
+    // What was changed since then follows.
+    await context.imports.saveRoom({ ...edited, baseVersion: room.version });
+    return this.#publish(context, edited.id);
   }
 
   async #dropChanges(context: ConnectionContext, roomId: string): Promise<void> {
