@@ -50,7 +50,7 @@ test('a track is trimmed by ear, and saved as it was heard', async () => {
   await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
 });
 
-test('a cancelled draft changes nothing, and the bar goes back to what it followed', async () => {
+test('a cancelled draft changes nothing, and the bar follows the pad as before, until that is removed', async () => {
   const window = await openWindow();
   const pad = (id: string) => `#pad-board [data-id="${id}"]`;
   await window.evaluate(() => {
@@ -75,6 +75,11 @@ test('a cancelled draft changes nothing, and the bar goes back to what it follow
   assert.deepEqual(await window.evaluate(() => page.fake.callsOf('api')), []);
   await window.click('#music-play');
   await window.waitForSelector(`${pad('pad-3')}.playing`);
+
+  await window.hover(pad('pad-3'));
+  await window.click(`${pad('pad-3')} .more`);
+  await window.click('#track-remove');
+  await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
 });
 
 test('keys are taken as they are pressed, and one in use is refused', async () => {
