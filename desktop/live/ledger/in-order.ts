@@ -10,11 +10,13 @@ export function countUpTo<Item>(list: readonly Item[], value: number, read: (ele
   return from;
 }
 
-/** Adds an element to a list in time order, after those of the same time. */
+/** Adds an element to a list in time order, after those of the same time: nearly always at its end. */
 export function insertByTime<Item extends { readonly at: number }>(list: Item[], element: Item): void {
-  list.splice(
-    countUpTo(list, element.at, ({ at }) => at),
-    0,
-    element,
-  );
+  const last = list.at(-1);
+  if (!last || last.at <= element.at) list.push(element);
+  else list.splice(countUpTo(list, element.at, readTime), 0, element);
+}
+
+function readTime({ at }: { readonly at: number }): number {
+  return at;
 }
