@@ -4,7 +4,7 @@ import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { Recorder } from './gift-replay.ts';
 import type { GiftSourceStatus, LiveMessage, LiveSource } from './live-source.ts';
 
-export interface CaptureOptions {
+interface CaptureWiring {
   source: LiveSource;
   ledger: GiftLedger;
   /** The open session that the gifts are booked into. */
@@ -31,7 +31,7 @@ export function attachCapture({
   recorder,
   onGift = () => {},
   onStatus = () => {},
-}: CaptureOptions): () => void {
+}: CaptureWiring): () => void {
   let recorded = true;
   let warnedAt = Number.NEGATIVE_INFINITY;
 
