@@ -1,10 +1,10 @@
 import { roomAssetIds } from '../common/dancers.ts';
 import type { OfflineVerifier, PublicRoom, RoomAccess } from '../common/library.ts';
+import { perRecord } from '../common/per-record.ts';
 import { hasOnly, isRecord } from '../common/record-checks.ts';
 import type { Room } from '../common/room.ts';
 import { makeRoom } from '../common/room-rules.ts';
 import { isVerifier, type RoomAuth } from './passwords.ts';
-import { perRecord } from './per-record.ts';
 
 /** A room as the state file holds it. */
 export interface StoredRoom extends Room {

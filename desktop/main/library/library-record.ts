@@ -1,6 +1,7 @@
 import { MAX_AUDIO } from '../../../common/audio-header.ts';
 import { roomAssetIds, validateDancerOptions, validateDancers } from '../../../common/dancers.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
+import { perRecord } from '../../../common/per-record.ts';
 import { isRecord, isWhole } from '../../../common/record-checks.ts';
 import { isLocalId, validId } from './ids.ts';
 
@@ -73,15 +74,14 @@ export function validateAsset(value: unknown): asserts value is DescribedAsset {
   }
 }
 
-/** Rooms checked before, by identity: most of a library stays the same from one sync to the next. */
-const checkedRooms = new WeakMap<object, readonly string[]>();
-
-/** The distinct audio ids of a room, in order of first appearance. */
+/** Checks a room, and answers its distinct audio ids in order of first appearance. */
 export function roomRefs(room: unknown): readonly string[] {
-  const checked = isRecord(room) && checkedRooms.get(room);
-  if (checked) return checked;
-
   if (!isRecord(room)) throw new Error('Cấu hình phòng không hợp lệ.');
+  return checkedRefs(room);
+}
+
+/** Each room is checked once: most of a library stays the same from one sync to the next. */
+const checkedRefs = perRecord((room: Record<string, unknown>): readonly string[] => {
   validId(room.id);
   const { pads, playlist, dancerOptions, dancers, trackSettings } = room;
   if (!isShortList(pads) || !isShortList(playlist)) throw new Error('Danh sách âm thanh trong phòng không hợp lệ.');
@@ -90,9 +90,8 @@ export function roomRefs(room: unknown): readonly string[] {
   playlist.forEach(validId);
   const refs = roomAssetIds(room).map(validId);
   checkDancerBoard({ dancerOptions, dancers, trackSettings }, pads, refs);
-  checkedRooms.set(room, refs);
   return refs;
-}
+});
 
 /** The rules of the Dancer boards, against the room's own audio, pads and playlist settings. */
 export function checkDancerBoard(

@@ -1,5 +1,6 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
 import type { LibrarySnapshot, RoomAccess } from '../../../common/library.ts';
+import { perRecord } from '../../../common/per-record.ts';
 import { makeRoom } from '../../../common/room-rules.ts';
 import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
@@ -35,17 +36,10 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
   return { ...state, rooms, assets: [...assets.values()] };
 }
 
-const shownOverlays = new WeakMap<OverlayRoom, ShownRoom>();
-
 /** The same record for the same edit, so that an unchanged room is recognised at a glance. */
-function withoutMetadata(overlay: OverlayRoom): ShownRoom {
-  const known = shownOverlays.get(overlay);
-  if (known) return known;
-  const { localAssetMetadata: _, ...room } = overlay;
-  const shown: ShownRoom = { ...room, localOnly: true, remoteDeleted: false };
-  shownOverlays.set(overlay, shown);
-  return shown;
-}
+const withoutMetadata = perRecord(({ localAssetMetadata: _, ...room }: OverlayRoom): ShownRoom => {
+  return { ...room, localOnly: true, remoteDeleted: false };
+});
 
 /** A room's newest password epoch known on this PC. */
 export function accessOf(context: ConnectionContext, room: ShownRoom): RoomAccess {
