@@ -36,6 +36,10 @@ test('a combo counts only what it has grown by', () => {
       [step(1), step(2), step(3), step(3, end), step(3, end), step(1)],
       [1, 1, 1, 0, 0, 1],
     ],
+    [
+      [step(2, { groupId: '0', ...end }), step(1, { groupId: '0' }), step(2, { groupId: '0' })],
+      [2, 1, 1],
+    ],
     // A finished group never starts again.
     [
       [step(1, group), step(3, group), step(3, { ...group, ...end }), step(1, group), step(9, group)],

@@ -95,5 +95,6 @@ test('a message without an id is known by its content', () => {
   const gift = { userId: 42, giftId: 7 };
   const hash = createHash('sha1').update('["42","7","",1,false,null]').digest('hex');
   assert.equal(normalizeGift(gift)?.msgId, `fp:${hash}`);
+  assert.equal(normalizeGift({ ...gift, common: { msgId: '0' } })?.msgId, `fp:${hash}`);
   assert.notEqual(normalizeGift({ ...gift, repeatCount: 2 })?.msgId, `fp:${hash}`);
 });

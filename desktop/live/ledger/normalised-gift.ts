@@ -46,7 +46,7 @@ export function normalizeGift(raw: unknown): NormalizedGift | null {
   const diamondsEach = number(first(raw.diamondCount, details.diamondCount, details.diamond_count) ?? 0);
   if (!giftId || !userId || !isCount(repeatCount) || repeatCount === 0 || !isCount(diamondsEach)) return null;
 
-  const groupId = text(80, raw.groupId, raw.group_id) ?? '';
+  const groupId = optionalId(raw.groupId, raw.group_id) ?? '';
   const repeatEnd = raw.repeatEnd === true || raw.repeatEnd === 1 || raw.repeatEnd === '1';
   const sentAt = number(first(raw.createTime, common.createTime));
   const content = {
@@ -57,9 +57,8 @@ export function normalizeGift(raw: unknown): NormalizedGift | null {
     repeatEnd,
     sentAt: isCount(sentAt) && sentAt ? sentAt : null,
   };
-  const toUserId = text(80, toUser.userId, raw.toMemberId, raw.toUserId);
   return {
-    msgId: text(80, raw.msgId, common.msgId, common.msg_id) ?? fingerprint(Object.values(content)),
+    msgId: optionalId(raw.msgId, common.msgId, common.msg_id) ?? fingerprint(Object.values(content)),
     ...content,
     streakable: number(first(raw.giftType, details.giftType, details.type)) === 1,
     diamondsEach,
@@ -74,7 +73,7 @@ export function normalizeGift(raw: unknown): NormalizedGift | null {
         firstOf(record(details.image).urlList),
       ),
     ),
-    toUserId: toUserId === '0' ? null : toUserId,
+    toUserId: optionalId(toUser.userId, raw.toMemberId, raw.toUserId),
     toNickname: text(120, toUser.nickname, raw.toMemberNickname),
     comboKey: `${userId}:${giftId}:${groupId}`,
   };
@@ -103,6 +102,12 @@ function text(maximum: number, ...values: unknown[]): string | null {
   if (typeof value !== 'string' && typeof value !== 'number' && typeof value !== 'boolean') return null;
   // An emoji cut in half would come back from the database as another text than the one announced.
   return String(value).slice(0, maximum).toWellFormed();
+}
+
+/** TikTok may write 0 for an id that there isn't: taken for one, it would make all such gifts the same. */
+function optionalId(...values: unknown[]): string | null {
+  const id = text(80, ...values);
+  return id === '0' ? null : id;
 }
 
 function number(value: unknown): number {
