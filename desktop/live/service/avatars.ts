@@ -26,6 +26,8 @@ const MAX_UPLOAD_BYTES = 300 * 1024;
 export class Avatars {
   readonly #folder: string;
   readonly #hashes = new Map<string, { modified: number; size: number; sha256: string }>();
+  /** The lists of Dancers' pictures, one after the other, so that the latest holds. */
+  #stored: Promise<unknown> = Promise.resolve();
 
   constructor(folder: string) {
     this.#folder = folder;
@@ -67,7 +69,11 @@ export class Avatars {
    */
   async setDancerAvatars(list: unknown, onChange: () => void): Promise<number> {
     const pictures = readPictures(list);
-    const results = await Promise.allSettled(pictures.map(({ id, png }) => this.#keep(dancerKey(id), png)));
+    const storing = this.#stored.then(() =>
+      Promise.allSettled(pictures.map(({ id, png }) => this.#keep(dancerKey(id), png))),
+    );
+    this.#stored = storing;
+    const results = await storing;
     const changed = results.filter((result) => result.status === 'fulfilled' && result.value).length;
     const failed = results.filter(({ status }) => status === 'rejected').length;
     if (changed > 0) onChange();

@@ -85,6 +85,8 @@ test('Dancers’ pictures change as a whole list, and their addresses with them'
   assert.notEqual(live.avatars.dancerAvatar(lan.id), url);
   assert.equal(await set([{ id: lan.id, avatar: null }]), 1);
   assert.deepEqual([live.avatars.dancerAvatar(lan.id), changes], [null, 3]);
+  assert.deepEqual(await Promise.all([set([lan]), set([{ id: lan.id, avatar: null }])]), [1, 1]);
+  assert.equal(live.avatars.dancerAvatar(lan.id), null, 'the latest list holds');
 
   const ref = await live.avatars.saveUploadedAvatar(PNG);
   assert.equal(live.avatars.avatarInfo('u', ref)?.path, join(dir, 'avatars', 'u', `${ref}.png`));
