@@ -16,7 +16,7 @@ import { giftListLanguage, liveOperations } from './live-operations.ts';
 export interface LiveSideOptions {
   profileDir: string;
   documentsDir: string;
-  shell: Shell;
+  shell: Pick<Shell, 'secrets' | 'showFolder'>;
   connections: Connections;
   language: Language;
   /** Tells the main window. */
@@ -49,7 +49,8 @@ export async function startLiveSide({
 
   const backup = new DailyBackup({
     profile: profileDir,
-    busy: () => live.ledger.openSessions().some(({ simulated }) => !simulated),
+    // The capture, not its session: that stays open until the MC ends it, and a forgotten one would end all backups.
+    busy: () => live.capture.status().roomId !== null,
     version: packageVersion,
   });
   backup.start();
