@@ -73,3 +73,15 @@ test('a gift has its official name, and keeps what lives called it for the searc
     ],
   );
 });
+
+test('an answer that comes after the end disturbs nothing', async (t) => {
+  const { promise, resolve } = Promise.withResolvers<unknown>();
+  const test = openLive(t, { fetchJson: () => promise });
+  test.live.rooms.setRoomConfig('phong', { giftDancers: { 1: 'lan' } });
+  const refreshed = test.live.giftTypes.refreshGiftList();
+  const complaint = t.mock.method(console, 'error', () => {});
+  test.restart();
+  resolve(official({ 1: 'Hoa hồng' }));
+  await refreshed;
+  assert.equal(complaint.mock.callCount(), 0);
+});

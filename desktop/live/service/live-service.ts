@@ -176,6 +176,8 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   }
 
   #showNewList(): void {
+    // TikTok may answer when the app has begun to quit.
+    if (!this.ledger.db.isOpen) return;
     for (const roomId of this.config.rooms.keys()) {
       this.#alone(() => {
         this.icons.ensureIcons(configuredGiftIds(this.rooms.roomConfig(roomId)), roomId);
