@@ -1,4 +1,5 @@
 import type { RoomLiveConfig } from '../../../common/live-config.ts';
+import { perRecord } from '../../../common/per-record.ts';
 import type { StoredRoom } from './config-file.ts';
 import { changeBindings, configuredGiftIds, giftRules, readBindings } from './gift-bindings.ts';
 import type { GiftIcons } from './gift-icons.ts';
@@ -15,12 +16,15 @@ export const PATCH_KEYS: readonly string[] = [
 
 const NOTHING_STORED: StoredRoom = {};
 
+/** Every gift and every widget asks for it. */
+const readRoom = perRecord(
+  (stored: StoredRoom): RoomLiveConfig => ({ ...readSections(stored), ...readBindings(stored) }),
+);
+
 /** How each room goes live: read from the stored configuration, and changed in one piece. */
 export class RoomConfigs {
   readonly #core: LiveCore;
   readonly #icons: GiftIcons;
-  /** What each stored entry reads as: every gift and every widget asks for it. */
-  readonly #read = new WeakMap<StoredRoom, RoomLiveConfig>();
 
   constructor(core: LiveCore, icons: GiftIcons) {
     this.#core = core;
@@ -29,10 +33,7 @@ export class RoomConfigs {
 
   /** The whole configuration; a room never configured has the defaults. A change makes a new one: never write into it. */
   roomConfig(roomId: string): RoomLiveConfig {
-    const stored = this.#core.config.rooms.get(validRoom(roomId)) ?? NOTHING_STORED;
-    const config = this.#read.get(stored) ?? { ...readSections(stored), ...readBindings(stored) };
-    this.#read.set(stored, config);
-    return config;
+    return readRoom(this.#core.config.rooms.get(validRoom(roomId)) ?? NOTHING_STORED);
   }
 
   /**
