@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { GiftCueEvent } from '../../../common/gift-music.ts';
 import type { GiftOutcome, TestReceiver } from '../../../common/live.ts';
 import type { RoomLiveConfig } from '../../../common/live-config.ts';
+import { isWhole } from '../../../common/record-checks.ts';
 import type { LedgerEvents } from '../ledger/ledger-store.ts';
 import { giftPayload } from '../sources/gift-replay.ts';
 import { giftRules } from './gift-bindings.ts';
@@ -11,7 +12,7 @@ import type { LiveCore } from './live-core.ts';
 import type { RoomConfigs } from './room-configs.ts';
 import { roomOfSession, testTeam, validRoom } from './room-sessions.ts';
 import type { Rounds } from './rounds.ts';
-import { cut, isWhole, lineUp, refuse } from './settings/checks.ts';
+import { cut, lineUp, refuse } from './settings/checks.ts';
 
 interface GiftsParts {
   rooms: RoomConfigs;

@@ -1,12 +1,13 @@
 import { GAME_FORMATS, type GameFormat } from '../../../common/game-settings.ts';
 import type { OutsideRoundView } from '../../../common/live.ts';
 import type { RoundView } from '../../../common/overlay-state.ts';
+import { isWhole } from '../../../common/record-checks.ts';
 import { deadlineOf, type LedgerRound, type LedgerSession } from '../ledger/sessions.ts';
 import type { Timer } from '../timers.ts';
 import type { LiveCore } from './live-core.ts';
 import type { RoomConfigs } from './room-configs.ts';
 import { currentSession, roomOfSession } from './room-sessions.ts';
-import { isWhole, refuse, whole } from './settings/checks.ts';
+import { refuse, whole } from './settings/checks.ts';
 
 /** A game format that runs rounds of its own. Its match belongs to one session of a room. */
 export interface RoundFormat {

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../common/record-checks.ts';
+import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { isLedgerId } from '../../ledger/checks.ts';
 
 /** Refuses what the MC asked for; the message is the sentence to read. */
@@ -23,10 +23,6 @@ export function flag(value: unknown, refusal: string): boolean {
 
 export function whole(value: unknown, minimum: number, maximum: number, refusal: string): number {
   return isWhole(value, minimum, maximum) ? value : refuse(refusal);
-}
-
-export function isWhole(value: unknown, minimum: number, maximum: number): value is number {
-  return Number.isInteger(value) && Number(value) >= minimum && Number(value) <= maximum;
 }
 
 export function oneOf<Choice extends string>(value: unknown, choices: readonly Choice[], refusal: string): Choice {

@@ -4,8 +4,8 @@ import {
   type ProfileCardConfig,
   type VotingOption,
 } from '../../../../common/extras-settings.ts';
-import { isRecord } from '../../../../common/record-checks.ts';
-import { cut, isGiftId, isText, isWhole, layOver, refuse } from './checks.ts';
+import { isRecord, isWhole } from '../../../../common/record-checks.ts';
+import { cut, isGiftId, isText, layOver, refuse } from './checks.ts';
 
 const SIX_HOURS = 6 * 60 * 60;
 

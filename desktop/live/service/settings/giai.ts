@@ -6,8 +6,8 @@ import {
   type GiaiStage,
   STAGE_DEFAULTS,
 } from '../../../../common/game-settings.ts';
-import { isHexColor, isRecord } from '../../../../common/record-checks.ts';
-import { flag, isText, isWhole, layOver, oneOf, refuse } from './checks.ts';
+import { isHexColor, isRecord, isWhole } from '../../../../common/record-checks.ts';
+import { flag, isText, layOver, oneOf, refuse } from './checks.ts';
 
 /** The colours of contestants who have none of their own; those of one team share one. */
 const PALETTE = [

@@ -1,6 +1,6 @@
 import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../../common/gift-music.ts';
-import { isRecord } from '../../../../common/record-checks.ts';
-import { flag, isText, isWhole, layOver, refuse, text, whole } from './checks.ts';
+import { isRecord, isWhole } from '../../../../common/record-checks.ts';
+import { flag, isText, layOver, refuse, text, whole } from './checks.ts';
 
 const MAX_BIG_MIN = 1_000_000;
 /** The levels above the first may stand one higher, so that there is always room for them. */

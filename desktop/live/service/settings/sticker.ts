@@ -1,4 +1,4 @@
-import { isHexColor, isRecord } from '../../../../common/record-checks.ts';
+import { isHexColor, isRecord, isWhole } from '../../../../common/record-checks.ts';
 import {
   type CellReference,
   GAMEPLAY_CREDITS,
@@ -18,7 +18,7 @@ import {
   TEAM_MAX_COLUMNS,
   type TeamSettings,
 } from '../../../../common/sticker-board.ts';
-import { flag, isGiftId, isText, isWhole, layOver, oneOf, refuse, text, whole } from './checks.ts';
+import { flag, isGiftId, isText, layOver, oneOf, refuse, text, whole } from './checks.ts';
 
 export function normalizeSticker(change: unknown, current = STICKER_DEFAULTS): StickerSettings {
   const sticker = layOver(change, current, 'Cấu hình Sticker Dance không hợp lệ.');
