@@ -59,6 +59,8 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   };
 
   const search = byId('global-search', HTMLInputElement);
+  /** The live side has been asked about the open room. */
+  let knowsLive = false;
   const areas: Area[] = [];
   const live = createLivePanel({
     host: byId('live-panel'),
@@ -93,6 +95,9 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     drawLockedControls(!room);
     navigation.draw();
     for (const area of areas) area.draw?.(room);
+    if (!room || knowsLive) return;
+    knowsLive = true;
+    void live.refresh(true);
   }
 
   function leaveRoom(): void {
@@ -102,6 +107,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     closeQuestions();
     closeMenu();
     search.value = '';
+    knowsLive = false;
   }
 
   function promptLockedRoom(): void {
@@ -111,7 +117,6 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   async function openRoom(id: string): Promise<void> {
     if ((await roomSwitch.switchRoom(id)) && !state.roomLocked()) navigation.showPanel('pads');
     promptLockedRoom();
-    await live.refresh(true);
   }
 
   async function openLibrary(): Promise<true> {
@@ -140,7 +145,6 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   for (const area of areas) await act(() => area.start?.());
   if (!opened) return false;
   promptLockedRoom();
-  await live.refresh(true);
   return true;
 
   /** What belongs to the page as a whole. */

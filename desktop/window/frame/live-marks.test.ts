@@ -53,3 +53,14 @@ test('an answer about a room that was locked meanwhile marks nothing', async () 
   });
   assert.equal(waiting, true);
 });
+
+test('a room that is unlocked shows at once what waits in it', async () => {
+  const { page: window, close } = await openTestWindow({ rooms: ['locked'] });
+  after(close);
+  await window.evaluate(() => {
+    page.fake.live = { status: { roomId: null, state: 'idle' }, session: {}, received: { pendingRecords: 3 } };
+  });
+  await window.fill('dialog[open] input', 'mat-khau-dung');
+  await window.keyboard.press('Enter');
+  await window.waitForSelector('#live-waiting:not([hidden])', { timeout: 5000 });
+});
