@@ -93,6 +93,15 @@ test('an edit is saved and shown, and a refused one is told and changes nothing'
   assert.equal(await window.locator('#pad-board .tile').count(), 40);
 });
 
+test('the window closes even when a save never ends', async () => {
+  const window = await openWindow();
+  await showPads(window);
+  await window.evaluate(() => page.fake.held.set('api', new Promise(() => {})));
+  await window.click('.add-slot');
+  await window.click('#window-close');
+  await window.waitForFunction(() => page.fake.callsOf('windowControl').length > 0);
+});
+
 test('a room that gets locked falls silent at once, whatever is under way', async () => {
   const window = await openWindow({ rooms: ['sample', 'full'] });
   await showPads(window);

@@ -4,6 +4,9 @@ import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';
 
+/** For so long the window stays open to save what the MC did last. */
+const SAVE_MS = 3000;
+
 /** The open room's name, how the library is doing, and the window's own buttons. */
 export function createTitleBar(
   { studio, state, act }: Desk,
@@ -21,7 +24,7 @@ export function createTitleBar(
   byId('window-max').addEventListener('click', () => act(() => studio.windowControl('max')));
   byId('window-close').addEventListener('click', async () => {
     // Whatever can't be saved any more: × closes.
-    await act(beforeClose);
+    await Promise.race([act(beforeClose), new Promise((resolve) => setTimeout(resolve, SAVE_MS))]);
     await act(() => studio.windowControl('close'));
   });
 
