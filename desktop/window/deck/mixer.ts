@@ -120,7 +120,7 @@ export function createMixer(
       const level = Math.round(Math.min(100, micLevel * 400));
       if (meter.ariaValueNow !== String(level)) {
         meter.ariaValueNow = String(level);
-        meter.style.setProperty('--level', String(level / 100));
+        meter.style.setProperty('--lit', String(level / 100));
       }
       setText(micState, tr(micActive ? 'Đang nhận mức âm' : 'Micro đang tắt'));
       setText(duckState, tr(ducking ? 'Đang giảm nhạc' : 'Nhạc bình thường'));
