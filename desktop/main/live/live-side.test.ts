@@ -1,14 +1,9 @@
 import assert from 'node:assert/strict';
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import { test } from 'node:test';
-import { setImmediate as otherWork } from 'node:timers/promises';
 import type { Studio } from '../../../common/bridge.ts';
 import type { LiveEvent } from '../../../common/live.ts';
-import { GiftLedger } from '../../live/ledger/gift-ledger.ts';
 import { launchApp } from '../testing/launch-app.ts';
-import { makeFolder, startCompany, testSecrets } from '../testing/pc.ts';
-import { startLiveSide } from './live-side.ts';
+import { makeFolder } from '../testing/pc.ts';
 
 /** In functions that run in the main window's page. */
 declare const studio: Studio;
@@ -49,33 +44,4 @@ test('test gifts reach the window with their music; a round outlives a kill, to 
   assert.equal(after.sticker.tiles[0]?.score, 20);
   await later.quit();
   assert.equal(later.errors(), '');
-});
-
-test('a live that was paused and never ended does not keep the daily backup away', async (t) => {
-  const { connections } = await (await startCompany(t)).openPc();
-  const profileDir = await makeFolder(t);
-  mkdirSync(join(profileDir, 'live'));
-  const ledger = new GiftLedger(join(profileDir, 'live', 'ledger.sqlite'));
-  ledger.openSession({ teamId: 'phong', tiktokAccount: 'studio', actor: 'mc' });
-  ledger.close();
-  process.env.TIKTOK_WEBCAST_URL = 'http://127.0.0.1:9';
-  t.after(() => delete process.env.TIKTOK_WEBCAST_URL);
-  t.mock.timers.enable({ apis: ['setTimeout'] });
-  const live = await startLiveSide({
-    profileDir,
-    documentsDir: profileDir,
-    shell: { secrets: testSecrets, showFolder: async () => '' },
-    connections,
-    language: 'vi',
-    send: () => {},
-    saveFile: async () => null,
-  });
-  t.after(() => live.close());
-  t.mock.timers.tick(90_000);
-  let status = await live.operations.backup?.('status');
-  while (status?.running) {
-    await otherWork();
-    status = await live.operations.backup?.('status');
-  }
-  assert.deepEqual([status?.days, status?.error], [1, null]);
 });

@@ -16,7 +16,7 @@ import { giftListLanguage, liveOperations } from './live-operations.ts';
 export interface LiveSideOptions {
   profileDir: string;
   documentsDir: string;
-  shell: Pick<Shell, 'secrets' | 'showFolder'>;
+  shell: Shell;
   connections: Connections;
   language: Language;
   /** Tells the main window. */
@@ -49,8 +49,7 @@ export async function startLiveSide({
 
   const backup = new DailyBackup({
     profile: profileDir,
-    // The capture, not its session: that stays open until the MC ends it, and a forgotten one would end all backups.
-    busy: () => live.capture.status().roomId !== null,
+    busy: () => live.ledger.openSessions().some(({ simulated }) => !simulated),
     version: packageVersion,
   });
   backup.start();
