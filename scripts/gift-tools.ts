@@ -22,11 +22,6 @@ export function runTool(tool: (args: string[]) => void): void {
   }
 }
 
-/** The command that runs a tool, whatever Node the machine has. */
-export function commandOf(tool: string): string {
-  return `node scripts/run.mjs scripts/${tool}.ts`;
-}
-
 /** Takes an option and the word after it out of the arguments. */
 export function takeOption(args: string[], name: string): string | undefined {
   const place = args.indexOf(name);
