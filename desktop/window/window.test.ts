@@ -139,6 +139,8 @@ test('without the library the window says so, and shows it as soon as it comes',
   });
   await window.waitForFunction(() => document.getElementById('room-name')?.textContent === 'Phòng live 01');
   assert.equal(await window.locator('#connection-lamp.waits').count(), 0);
+  // Only its icon has a place here.
+  assert.equal(await window.getByRole('button', { name: 'Saved on PC' }).count(), 1);
 });
 
 test('a library that can’t be read is told, and the one before stays', async () => {

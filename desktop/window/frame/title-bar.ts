@@ -37,7 +37,10 @@ export function createTitleBar(
       lamp.classList.toggle('waits', offline || !state.reached);
       banner.hidden = !offline || state.roomLocked();
       const { complete, directory, ready, total } = localLibrary;
-      setText(cacheLabel, tr(complete ? 'Đã lưu PC' : 'Lưu vào PC'));
+      const stored = tr(complete ? 'Đã lưu PC' : 'Lưu vào PC');
+      setText(cacheLabel, stored);
+      // Where there is no place for the label, the tooltip's path would be the button's name.
+      cacheButton.ariaLabel = stored;
       cacheButton.title = tr('{0} · {1}/{2} âm', [directory, ready, total]);
     },
   };
