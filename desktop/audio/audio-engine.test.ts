@@ -153,8 +153,13 @@ test('mutes, volumes and every kind of ducking move the level without a step', a
   // Under an effect and by hand the music has an output level of its own, under speech a part of its volume. Two reasons
   // together give the lower level, not their product.
   assert.deepEqual(
-    levelsAt(samples, [0.39, 0.45, 0.79, 1, 1.59, 1.99, 2.79, 3.19, 3.59, 4.39, 4.43, 4.79, 5.19, 5.59, 6]),
-    [0.2, 0.11, 0.02, 0.11, 0.2, 0.02, 0.2, 0.05, 0.02, 0.05, 0.2, 0.2, 0, 0.2, 0.8],
+    levelsAt(samples, [0.39, 0.79, 1.59, 1.99, 2.79, 3.19, 3.59, 4.39, 4.43, 4.79, 5.19, 5.59, 6]),
+    [0.2, 0.02, 0.2, 0.02, 0.2, 0.05, 0.02, 0.05, 0.2, 0.2, 0, 0.2, 0.8],
+  );
+  // Half way down and half way up. The page's clock can lag by a block, so a change may begin that much later.
+  assert.deepEqual(
+    levelsAt(samples, [0.45, 1]).map((level) => level.toFixed(2)),
+    ['0.11', '0.11'],
   );
 });
 
