@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
+import fs from 'node:fs';
 import { open, readdir, rm, symlink, truncate } from 'node:fs/promises';
 import { get } from 'node:http';
 import { connect } from 'node:net';
@@ -65,6 +66,38 @@ test('four uploads run at once; one that breaks off makes room and leaves nothin
   for (const socket of uploads) socket.destroy();
   while ((await mediaOf(dataDir)).length > 1) await client.state();
   assert.equal((await client.state()).assets.length, 1);
+});
+
+test('long uploads, kept or refused, hold a few MiB of memory', async (t) => {
+  const { dataDir, client } = await testServer(t);
+  let lowest = Number.POSITIVE_INFINITY;
+  let rise = 0;
+  // From the lowest point so far: what the other tests left behind may be collected meanwhile.
+  const sampling = setInterval(() => {
+    const { arrayBuffers } = process.memoryUsage();
+    lowest = Math.min(lowest, arrayBuffers);
+    rise = Math.max(rise, arrayBuffers - lowest);
+  }, 2);
+  t.after(() => clearInterval(sampling));
+
+  const answers = await Promise.all([100, 100, 100, 200].map((mebibytes) => client.uploadLong(mebibytes)));
+  const kept = [201, undefined];
+  assert.deepEqual(answers, [kept, kept, kept, [413, 'Maximum audio size is 100 MiB.']]);
+  assert.equal((await mediaOf(dataDir)).length, 3);
+  assert.ok(rise < 8 * 1024 * 1024, `${rise} bytes`);
+});
+
+test('a disk that fills up during an upload costs only that upload', async (t) => {
+  const { dataDir, client } = await testServer(t);
+  const log = t.mock.method(console, 'error', () => undefined);
+  const disk = t.mock.method(fs, 'writev', (...args: unknown[]) => {
+    setImmediate(args.at(-1) as (error: Error) => void, new Error('The disk is full.'));
+  });
+  assert.deepEqual(await client.uploadLong(20), [500, 'Server operation failed. Check server storage and logs.']);
+  assert.match(String(log.mock.calls[0]?.arguments[0]), /The disk is full/);
+  assert.deepEqual(await mediaOf(dataDir), []);
+  disk.mock.restore();
+  assert.deepEqual(await client.uploadLong(2), [201, undefined]);
 });
 
 test('a file is served whole or in part', async (t) => {

@@ -1,3 +1,4 @@
+import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { Agent, createServer, get, type OutgoingHttpHeaders } from 'node:http';
@@ -14,12 +15,14 @@ import { newFolder, TestClient, TOKEN } from './test-server.ts';
 
 const FILE_BYTES = 100 * 1024 * 1024;
 const agent = new Agent({ keepAlive: true });
+const [uploadDir] = process.argv.slice(2);
 
-if (isMainThread) await measure();
+if (uploadDir) await takeUploads(uploadDir);
+else if (isMainThread) await measureSpeed().then(measureUploads);
 else if (workerData.dataDir) await serveLibrary(workerData.dataDir);
 else serveBytes(workerData.bytes);
 
-async function measure(): Promise<void> {
+async function measureSpeed(): Promise<void> {
   const dataDir = await newFolder();
   await writeLibrary(dataDir);
   const library = new Worker(import.meta.filename, { workerData: { dataDir } });
@@ -41,6 +44,24 @@ async function measure(): Promise<void> {
     );
   } finally {
     await library.terminate();
+    await rm(dataDir, { recursive: true });
+  }
+}
+
+/** Threads share their memory, so this server gets a process. */
+async function measureUploads(): Promise<void> {
+  const dataDir = await newFolder();
+  const server = fork(import.meta.filename, [dataDir]);
+  try {
+    const client = new TestClient({ url: await addressOf(server) });
+    const answers = await Promise.all([100, 100, 100, 100].map((mebibytes) => client.uploadLong(mebibytes)));
+    for (const [, error] of answers) if (error) throw new Error(error);
+    server.send('tell');
+    const [rise] = await once(server, 'message');
+    console.log(`four uploads of 100 MiB at once raise memory by ${(rise / 2 ** 20).toFixed(0)} MiB (aim: a few)`);
+  } finally {
+    server.kill();
+    await once(server, 'exit');
     await rm(dataDir, { recursive: true });
   }
 }
@@ -96,8 +117,8 @@ async function changePads(library: Worker, url: string): Promise<{ blockedMs: st
   return { blockedMs: Math.max(...blocked).toFixed(0), answeredMs: Math.max(...answered).toFixed(0) };
 }
 
-async function addressOf(worker: Worker): Promise<string> {
-  return (await once(worker, 'message'))[0];
+async function addressOf(server: Worker | ChildProcess): Promise<string> {
+  return (await once(server, 'message'))[0];
 }
 
 async function serveLibrary(dataDir: string): Promise<void> {
@@ -113,6 +134,18 @@ async function serveLibrary(dataDir: string): Promise<void> {
     parentPort?.postMessage(delay.max / 1e6);
   });
   parentPort?.postMessage(url);
+}
+
+/** Answers a message with the most that the resident memory has risen since the start, in bytes. */
+async function takeUploads(dataDir: string): Promise<void> {
+  const { url } = await startServer({ dataDir, token: TOKEN });
+  const before = process.memoryUsage.rss();
+  let highest = before;
+  setInterval(() => {
+    highest = Math.max(highest, process.memoryUsage.rss());
+  }, 2);
+  process.on('message', () => process.send?.(highest - before));
+  process.send?.(url);
 }
 
 function serveBytes(count: number): void {

@@ -55,7 +55,7 @@ function endAfterRequest(response: ServerResponse): void {
     response.end();
   };
   const limit = setTimeout(end, REST_OF_REQUEST_MS);
-  req.once('close', end).resume();
+  req.once('close', end).on('data', release).resume();
 }
 
 /** Reads a request's JSON body. */
@@ -67,7 +67,8 @@ export async function body(request: IncomingMessage): Promise<unknown> {
   if (Number(request.headers['content-length']) > MAX_JSON) fail(413, tooLarge);
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of chunksOf(request)) {
+  // Leaving the loop early keeps the connection, so that the refusal can be answered.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length;
     if (size > MAX_JSON) fail(413, tooLarge);
     chunks.push(chunk);
@@ -79,9 +80,12 @@ export async function body(request: IncomingMessage): Promise<unknown> {
   }
 }
 
-/** A request's body as it arrives. Leaving the loop early keeps the connection, so that the refusal can be answered. */
-export function chunksOf(request: IncomingMessage): AsyncIterable<Buffer> {
-  return request.iterator({ destroyOnReturn: false });
+/**
+ * Gives back the memory of a request's chunk at once; the chunk is empty afterwards. Node makes a new buffer for each one,
+ * and the collector lets some 70 MiB of them pile up. A chunk that shares its memory with others is left alone.
+ */
+export function release({ buffer, byteLength }: Buffer<ArrayBuffer>): void {
+  if (buffer.byteLength === byteLength) buffer.transfer(0);
 }
 
 /** Compares two texts in a time that tells nothing about where they differ. */

@@ -4,12 +4,12 @@ import { type FileHandle, lstat, open, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import { finished, pipeline } from 'node:stream/promises';
 import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO } from '../common/audio-header.ts';
-import { fail } from '../common/http-error.ts';
+import { fail, HttpError } from '../common/http-error.ts';
 import { passOverMissing } from '../common/node/missing-file.ts';
 import { renameOver } from '../common/node/replace-file.ts';
-import { chunksOf } from './http.ts';
+import { release } from './http.ts';
 import type { StoredAsset } from './stored-state.ts';
 
 const MAX_UPLOADS = 4;
@@ -82,32 +82,35 @@ export class MediaFolder {
 
 /** Writes a request's body to a new file, safely on the disk when this ends, and answers its size. */
 async function receiveFile(request: IncomingMessage, extension: string, path: string): Promise<number> {
+  const file = createWriteStream(path, { flags: 'wx', mode: 0o600, flush: true, highWaterMark: PIECE });
   let size = 0;
   let head = Buffer.alloc(0);
-  async function* measured() {
-    for await (const chunk of received(request)) {
-      size += chunk.length;
-      if (size > MAX_AUDIO) fail(413, TOO_LARGE);
-      if (head.length < HEADER_BYTES) head = Buffer.concat([head, chunk]).subarray(0, HEADER_BYTES);
-      yield chunk;
-    }
+  const write = (chunk: Buffer<ArrayBuffer>) => {
+    size += chunk.length;
+    if (head.length < HEADER_BYTES) head = Buffer.concat([head, chunk]).subarray(0, HEADER_BYTES);
+    if (size > MAX_AUDIO) file.destroy(new HttpError(413, TOO_LARGE));
+    if (!file.write(chunk, () => release(chunk))) request.pause();
+  };
+  // Joined by hand: neither a pipe nor the request's iterator tells when a chunk is written and can be released.
+  request.on('data', write);
+  file.on('drain', () => request.resume());
+  finished(request).then(
+    () => file.end(),
+    () => file.destroy(new HttpError(400, 'Upload was interrupted.')),
+  );
+  try {
+    await finished(file);
+  } finally {
+    // The rest of a refused upload waits for the answer, which drops it.
+    request.off('data', write).pause();
   }
-  await pipeline(measured, createWriteStream(path, { flags: 'wx', mode: 0o600, flush: true, highWaterMark: PIECE }));
   if (size < 12 || !hasAudioMagic(head, extension, size)) fail(415, 'File header does not match its audio extension.');
   return size;
 }
 
-async function* received(request: IncomingMessage): AsyncIterable<Buffer> {
-  try {
-    yield* chunksOf(request);
-  } catch {
-    fail(400, 'Upload was interrupted.');
-  }
-}
-
 /**
  * Reads a part of a file, the next piece while the one before it is being sent. Both buffers are used again and again: a
- * piece holds until the piece after the next is asked for.
+ * piece holds only until the next is asked for.
  */
 async function* piecesOf(file: FileHandle, start: number, end: number): AsyncIterable<Uint8Array> {
   const size = Math.min(PIECE, end - start);

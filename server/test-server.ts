@@ -1,6 +1,9 @@
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import type { TestContext } from 'node:test';
 import type { Asset, LibrarySnapshot, PublicRoom, UnlockResult } from '../common/library.ts';
 import { type RunningServer, type ServerOptions, startServer } from './start-server.ts';
@@ -73,6 +76,15 @@ export class TestClient {
     return (await this.request<Asset>('POST', `/api/assets?name=${encodeURIComponent(name)}`, bytes)).body;
   }
 
+  /** Uploads a long sound without naming its length, and with one MiB of it in this process's memory. */
+  async uploadLong(mebibytes: number): Promise<[status: number, error: string | undefined]> {
+    const headers = { Authorization: `Bearer ${TOKEN}` };
+    const upload = request(`${this.#url}/api/assets?name=long.wav`, { method: 'POST', headers });
+    for (let sent = 0; sent < mebibytes; sent += 1) upload.write(MEBIBYTE_OF_WAV);
+    const [[response]] = await Promise.all([once(upload, 'response'), once(upload.end(), 'finish')]);
+    return [response.statusCode, JSON.parse(await text(response)).error];
+  }
+
   /** Sets a room's password as its present holder, and keeps the new session. */
   async setPassword(room: PublicRoom, password: string): Promise<UnlockResult> {
     const change = { password, version: room.access.version };
@@ -83,3 +95,4 @@ export class TestClient {
 }
 
 export const WAV = Buffer.from('RIFF\0\0\0\0WAVE'.padEnd(300, '.'));
+const MEBIBYTE_OF_WAV = Buffer.alloc(1024 * 1024, WAV);
