@@ -1,4 +1,3 @@
-import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom, RoomAccess } from './library.ts';
 import type {
   GiftInfo,
   GiftListState,
@@ -9,9 +8,10 @@ import type {
   SessionSummaryRow,
   TestReceiver,
   WidgetLinks,
-} from './live.ts';
-import type { RoomLiveConfig, RoomLivePatch } from './live-config.ts';
-import type { Room } from './room.ts';
+} from './live/live.ts';
+import type { RoomLiveConfig, RoomLivePatch } from './live/live-config.ts';
+import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom, RoomAccess } from './room/library.ts';
+import type { Room } from './room/room.ts';
 
 export type Language = 'vi' | 'en' | 'zh-CN';
 export type PlaybackMotion = 'animated' | 'static' | 'system';

@@ -7,6 +7,9 @@ import { shippedFile } from '../common/node/shipped-files.ts';
 
 const SHELLS = ['chromium', 'electron'];
 
+/** How the `.tsx` views of the live panel are bundled. */
+export const VIEWS = { jsx: 'automatic', jsxImportSource: 'preact' } as const;
+
 function filesEndingWith(ending: string, folder: string): string[] {
   const root = shippedFile('.');
   return globSync(`${folder}/**/*${ending}`, { cwd: root }).map((name) => join(root, name));
@@ -24,6 +27,7 @@ export async function buildPages(folder = '{server,desktop}'): Promise<void> {
     bundle: true,
     format: 'iife',
     target: 'chrome130',
+    ...VIEWS,
     charset: 'utf8',
     legalComments: 'none',
     logLevel: 'warning',

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { shippedFile } from '../common/node/shipped-files.ts';
-import { openTestPage } from './test-page.ts';
+import { openTestPage } from './testing/pages.ts';
 
 /*
  * Films the widgets' two clips with transparency. Only needed after a change of their artwork, since the clips are

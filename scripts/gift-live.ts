@@ -66,7 +66,7 @@ runTool((args) => {
     source.stop();
     saySummary(ledger, sessionId);
     try {
-      ledger.endSession(sessionId, { actor: ACTOR });
+      ledger.sessions.endSession(sessionId, { actor: ACTOR });
     } catch (error) {
       // The disk may be full. The next run ends the session.
       say(`! ${errorMessage(error)}`);
@@ -139,12 +139,12 @@ function sayGift(result: IngestResult): void {
 }
 
 function saySummary(ledger: GiftLedger, sessionId: string): void {
-  const { records, units, diamonds, pendingRecords } = ledger.received(sessionId);
+  const { records, units, diamonds, pendingRecords } = ledger.boards.received(sessionId);
   say();
   say(`── ${clock(new Date())} | ${records} bản ghi, ${units} quà, ${diamonds} kim cương | chờ gán: ${pendingRecords}`);
-  const board = ledger.scoreboard(sessionId).map(({ dancerId, total }) => [dancerId, total]);
+  const board = ledger.boards.scoreboard(sessionId).map(({ dancerId, total }) => [dancerId, total]);
   if (board.length > 0) sayTable(['Dancer', 'Điểm'], board);
-  const givers = ledger.viewerRanking(sessionId, { limit: 5 });
+  const givers = ledger.boards.viewerRanking(sessionId, { limit: 5 });
   if (givers.length > 0) {
     sayTable(
       ['Người tặng', 'Kim cương', 'Quà'],

@@ -20,11 +20,8 @@ runTool((args) => {
 
   const rules = readRules(rulesFile);
   const ledger = new GiftLedger(ledgerFile ?? ':memory:');
-  if (ledgerFile === undefined) {
-    // The messages of a long live would fill the memory, and this ledger is gone before anyone asks for them.
-    ledger.db.exec(`CREATE TEMP TRIGGER forget_messages AFTER INSERT ON raw_events
-      BEGIN UPDATE raw_events SET payload = '' WHERE id = new.id; END`);
-  }
+  // This ledger is gone before anyone asks for them.
+  if (ledgerFile === undefined) ledger.booking.forgetMessages();
   const sessionId = openFreshSession(ledger, {
     teamId: 'replay',
     tiktokAccount: 'replay',
@@ -36,7 +33,7 @@ runTool((args) => {
   });
   const counts = replay(ledger, sessionId, streamRecords(recording));
 
-  const received = ledger.received(sessionId);
+  const received = ledger.boards.received(sessionId);
   say(
     `Sự kiện: ${events} | tính: ${counts.counted} | trùng: ${counts.duplicate} | ` +
       `lặp combo: ${counts['combo-repeat']} | không hợp lệ: ${counts.invalid}`,
@@ -47,12 +44,12 @@ runTool((args) => {
   say('Điểm Dancer:');
   sayTable(
     ['Dancer', 'Điểm quà', 'Điểm MC', 'Tổng'],
-    ledger.scoreboard(sessionId).map((row) => [row.dancerId, row.giftPoints, row.adjustPoints, row.total]),
+    ledger.boards.scoreboard(sessionId).map((row) => [row.dancerId, row.giftPoints, row.adjustPoints, row.total]),
   );
   say('Người tặng nhiều nhất:');
   sayTable(
     ['Mã người tặng', 'Tài khoản', 'Tên', 'Kim cương', 'Quà'],
-    ledger
+    ledger.boards
       .viewerRanking(sessionId, { limit: 20 })
       .map(({ userId, uniqueId, nickname, diamonds, units }) => [userId, uniqueId, nickname, diamonds, units]),
   );

@@ -40,11 +40,14 @@ export function readRules(file: string | undefined): unknown {
 }
 
 /** Opens a session, after ending the one that a run before this left open. */
-export function openFreshSession(ledger: GiftLedger, options: Parameters<GiftLedger['openSession']>[0]): string {
+export function openFreshSession(
+  ledger: GiftLedger,
+  options: Parameters<GiftLedger['sessions']['openSession']>[0],
+): string {
   const { teamId, actor } = options;
-  const left = ledger.openSessionOf(teamId);
-  if (left) ledger.endSession(left.id, { actor });
-  return ledger.openSession(options);
+  const left = ledger.sessions.openSessionOf(teamId);
+  if (left) ledger.sessions.endSession(left.id, { actor });
+  return ledger.sessions.openSession(options);
 }
 
 /** Prints one line. Viewers choose their names, so nothing in it may steer the terminal. */

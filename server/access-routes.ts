@@ -1,6 +1,6 @@
 import { fail } from '../common/http-error.ts';
-import type { UnlockResult } from '../common/library.ts';
 import { checkObject, isWhole } from '../common/record-checks.ts';
+import type { UnlockResult } from '../common/room/library.ts';
 import { body, json } from './http.ts';
 import { findRoom, type Library, type LibraryCall, replaceRoom, route } from './library.ts';
 import {

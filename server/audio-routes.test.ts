@@ -8,9 +8,9 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Asset } from '../common/library.ts';
+import type { Asset } from '../common/room/library.ts';
 import { parseRange } from './audio-routes.ts';
-import { TOKEN, testServer, WAV } from './test-server.ts';
+import { TOKEN, testServer, WAV } from './testing/serve.ts';
 
 const mediaOf = (dataDir: string) => readdir(join(dataDir, 'media'));
 

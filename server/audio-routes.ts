@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
-import { MAX_AUDIO, MIME } from '../common/audio-header.ts';
 import { fail } from '../common/http-error.ts';
 import { checkText } from '../common/record-checks.ts';
+import { MAX_AUDIO, MIME } from '../common/room/audio-header.ts';
 import { json } from './http.ts';
 import { type Library, type LibraryCall, route } from './library.ts';
 import { TOO_LARGE } from './media-folder.ts';

@@ -6,10 +6,10 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { monitorEventLoopDelay, performance } from 'node:perf_hooks';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
-import type { PublicRoom } from '../common/library.ts';
-import { makeRoom } from '../common/room-rules.ts';
+import type { PublicRoom } from '../common/room/library.ts';
+import { makeRoom } from '../common/room/room-rules.ts';
 import { startServer } from './start-server.ts';
-import { newFolder, TestClient, TOKEN } from './test-server.ts';
+import { newFolder, TestClient, TOKEN } from './testing/serve.ts';
 
 // Each server runs in a thread of its own, so that the client's work doesn't count as the server's.
 

@@ -5,7 +5,7 @@ import { readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { acquireDirectoryLock } from './directory-lock.ts';
-import { newFolder } from './test-server.ts';
+import { newFolder } from './testing/serve.ts';
 
 const IN_USE = { message: 'The server data directory is already in use.' };
 

@@ -5,7 +5,7 @@ import { readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { type TestContext, test } from 'node:test';
-import { newFolder, OWNER_KEY, TOKEN } from './test-server.ts';
+import { newFolder, OWNER_KEY, TOKEN } from './testing/serve.ts';
 
 async function dataFolder(t: TestContext): Promise<string> {
   const folder = await newFolder();

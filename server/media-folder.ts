@@ -5,10 +5,10 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
-import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO } from '../common/audio-header.ts';
 import { fail, HttpError } from '../common/http-error.ts';
 import { passOverMissing } from '../common/node/missing-file.ts';
 import { renameOver } from '../common/node/replace-file.ts';
+import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO } from '../common/room/audio-header.ts';
 import { release } from './http.ts';
 import type { StoredAsset } from './stored-state.ts';
 

@@ -4,9 +4,9 @@ import { readdir, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type { PublicRoom, UnlockResult } from '../common/library.ts';
-import { makeRoom } from '../common/room-rules.ts';
-import { newFolder, OWNER_KEY, TOKEN, testServer, WAV } from './test-server.ts';
+import type { PublicRoom, UnlockResult } from '../common/room/library.ts';
+import { makeRoom } from '../common/room/room-rules.ts';
+import { newFolder, OWNER_KEY, TOKEN, testServer, WAV } from './testing/serve.ts';
 
 test('rooms are made, changed and deleted', async (t) => {
   const { client } = await testServer(t);

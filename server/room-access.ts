@@ -1,9 +1,9 @@
-import { roomAssetIds } from '../common/dancers.ts';
-import type { OfflineVerifier, PublicRoom, RoomAccess } from '../common/library.ts';
 import { perRecord } from '../common/per-record.ts';
 import { hasOnly, isRecord } from '../common/record-checks.ts';
-import type { Room } from '../common/room.ts';
-import { makeRoom } from '../common/room-rules.ts';
+import { roomAssetIds } from '../common/room/dancers.ts';
+import type { OfflineVerifier, PublicRoom, RoomAccess } from '../common/room/library.ts';
+import type { Room } from '../common/room/room.ts';
+import { makeRoom } from '../common/room/room-rules.ts';
 import { isVerifier, type RoomAuth } from './passwords.ts';
 
 /** A room as the state file holds it. */

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { fail } from '../common/http-error.ts';
-import type { Capabilities } from '../common/library.ts';
 import { unhurried } from '../common/node/unhurried.ts';
 import { perRecord } from '../common/per-record.ts';
 import { checkObject, checkText } from '../common/record-checks.ts';
-import { makeRoom, validateRoomPatch } from '../common/room-rules.ts';
+import type { Capabilities } from '../common/room/library.ts';
+import { makeRoom, validateRoomPatch } from '../common/room/room-rules.ts';
 import { body, json, jsonPieces } from './http.ts';
 import { findRoom, type Library, type LibraryCall, replaceRoom, route } from './library.ts';
 import { publicRoom, type StoredRoom } from './room-access.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { HttpError } from '../common/http-error.ts';
-import { makeRoom } from '../common/room-rules.ts';
+import { makeRoom } from '../common/room/room-rules.ts';
 import type { RoomAuth } from './passwords.ts';
 import { parseRoomTokens, RoomSessions, visibleAssetIds } from './room-sessions.ts';
 

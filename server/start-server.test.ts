@@ -7,10 +7,10 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Asset, PublicRoom } from '../common/library.ts';
-import { makeRoom } from '../common/room-rules.ts';
+import type { Asset, PublicRoom } from '../common/room/library.ts';
+import { makeRoom } from '../common/room/room-rules.ts';
 import { startServer } from './start-server.ts';
-import { newFolder, OWNER_KEY, TestClient, TOKEN, testServer, WAV } from './test-server.ts';
+import { newFolder, OWNER_KEY, TestClient, TOKEN, testServer, WAV } from './testing/serve.ts';
 
 const IN_USE = { message: 'The server data directory is already in use.' };
 

@@ -19,7 +19,7 @@ export {
   validatePlaybackSettings,
   validateRoomAppearance,
   validateRoomPatch,
-} from '../common/room-rules.ts';
+} from '../common/room/room-rules.ts';
 
 export interface ServerOptions {
   /** 127.0.0.1 when not given. */

@@ -3,7 +3,7 @@ import { Chain } from '../common/chain.ts';
 import { jsonPieces } from '../common/node/json-pieces.ts';
 import { passOverMissing } from '../common/node/missing-file.ts';
 import { patiently, replaceFile } from '../common/node/replace-file.ts';
-import { makeRoom } from '../common/room-rules.ts';
+import { makeRoom } from '../common/room/room-rules.ts';
 import { type ServerState, validateStoredState } from './stored-state.ts';
 
 /**

@@ -1,8 +1,8 @@
-import { MAX_AUDIO, MIME } from '../common/audio-header.ts';
 import { fail } from '../common/http-error.ts';
-import type { Asset } from '../common/library.ts';
 import { checkText, isId, isRecord, isWhole } from '../common/record-checks.ts';
-import { DEFAULT_SETTINGS, migrateRoom, validateRoomPatch } from '../common/room-rules.ts';
+import { MAX_AUDIO, MIME } from '../common/room/audio-header.ts';
+import type { Asset } from '../common/room/library.ts';
+import { DEFAULT_SETTINGS, migrateRoom, validateRoomPatch } from '../common/room/room-rules.ts';
 import { type StoredRoom, validateAuth } from './room-access.ts';
 
 /** An audio file as the state file lists it. */

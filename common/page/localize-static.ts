@@ -1,4 +1,4 @@
-import { getLocale, tr } from '../i18n.ts';
+import { getLocale, tr } from '../texts/i18n.ts';
 
 const UNTRANSLATED = 'script, style, [data-no-i18n], #app-language, #admin-language';
 const ATTRIBUTES = ['title', 'placeholder', 'aria-label', 'aria-valuetext'];

@@ -1,10 +1,10 @@
 import { PerformanceObserver } from 'node:perf_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { openTestPage } from '../../scripts/test-page.ts';
-import type { Observation } from './output-probe.page.ts';
+import { openTestPage } from '../../scripts/testing/pages.ts';
 import { OutputProtector } from './output-protector.ts';
+import type { Observation } from './testing/output-probe.page.ts';
 
-declare const page: typeof import('./virtual-studio.page.ts');
+declare const page: typeof import('./testing/virtual-studio.page.ts');
 
 /** How often the limiter's own garbage is collected in a minute of loud sound, once the code is warm. */
 async function collectionsPerMinute(): Promise<number> {
@@ -28,7 +28,7 @@ async function collectionsPerMinute(): Promise<number> {
 
 console.log(`limiter, garbage collections in a minute of sound: ${await collectionsPerMinute()} (aim: under 5)`);
 
-const browser = await openTestPage('desktop/audio/virtual-studio.page.ts');
+const browser = await openTestPage('desktop/audio/testing/virtual-studio.page.ts');
 
 const shares = await browser.page.evaluate(async () => {
   const SECONDS = 120;
@@ -65,7 +65,7 @@ const live = await browser.page.evaluate(async () => {
     latencyHint: 0.08,
   });
   // All that leaves the engine passes the probe.
-  await device.audioWorklet.addModule('/desktop/audio/output-probe.page.js');
+  await device.audioWorklet.addModule('/desktop/audio/testing/output-probe.page.js');
   const probe = new AudioWorkletNode(device, 'output-probe');
   probe.connect(device.destination);
   Object.defineProperty(device, 'destination', { value: probe });

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { openTestPage } from '../../scripts/test-page.ts';
+import { openTestPage } from '../../scripts/testing/pages.ts';
 
-declare const page: typeof import('./virtual-studio.page.ts');
+declare const page: typeof import('./testing/virtual-studio.page.ts');
 
-const browser = await openTestPage('desktop/audio/virtual-studio.page.ts', {
+const browser = await openTestPage('desktop/audio/testing/virtual-studio.page.ts', {
   args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
 });
 after(browser.close);

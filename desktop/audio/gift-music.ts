@@ -1,4 +1,4 @@
-import { GIFT_MUSIC_DEFAULTS as DEFAULTS, type GiftMusicSettings } from '../../common/gift-music.ts';
+import { GIFT_MUSIC_DEFAULTS as DEFAULTS, type GiftMusicSettings } from '../../common/live/gift-music.ts';
 
 /** A Dancer whose 15 s tracks are to play, and how many. */
 export interface DancerTurn {

@@ -1,4 +1,4 @@
-import type { PlaybackSettings } from '../../common/room.ts';
+import type { PlaybackSettings } from '../../common/room/room.ts';
 
 /** How a file is played. What is left out takes its default; the file itself never changes. */
 export interface PlaybackOptions extends Partial<PlaybackSettings> {

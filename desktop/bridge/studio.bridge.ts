@@ -1,5 +1,5 @@
 import type { ImportResult, Studio, StudioLive } from '../../common/bridge.ts';
-import type { AssetCategory } from '../../common/library.ts';
+import type { AssetCategory } from '../../common/room/library.ts';
 import type { PagePort } from '../shell/shell.ts';
 import { type Call, createCaller, subscribe } from './caller.ts';
 import { HeldRooms } from './held-rooms.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { openTestPage } from '../../scripts/test-page.ts';
+import { openTestPage } from '../../scripts/testing/pages.ts';
 
 declare const page: typeof import('./testing/fake-controls.page.ts');
 

@@ -1,8 +1,8 @@
 import type { FloatingControls } from '../../common/bridge.ts';
 import { errorMessage } from '../../common/error-message.ts';
-import { errorText, setLocale } from '../../common/i18n.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { localizeStatic } from '../../common/page/localize-static.ts';
+import { errorText, setLocale } from '../../common/texts/i18n.ts';
 
 declare const floatingControls: FloatingControls;
 

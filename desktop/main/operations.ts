@@ -1,7 +1,7 @@
 import type { FloatingAction, FloatingControls, Language, Studio, StudioLive } from '../../common/bridge.ts';
-import { tr } from '../../common/i18n.ts';
 import { packageVersion } from '../../common/node/shipped-files.ts';
 import type { StateMessage } from '../../common/state-message.ts';
+import { tr } from '../../common/texts/i18n.ts';
 import type { Shell, ShellWindow, Value } from '../shell/shell.ts';
 import { connect } from './connection/connect.ts';
 import { makeAvatar, readPicture } from './pictures.ts';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Asset, AssetCategory, LibrarySnapshot } from '../../common/library.ts';
-import type { Pad } from '../../common/room.ts';
+import type { Asset, AssetCategory, LibrarySnapshot } from '../../common/room/library.ts';
+import type { Pad } from '../../common/room/room.ts';
 import type { ServerClient } from './connection/server-client.ts';
 
 const PADS = [

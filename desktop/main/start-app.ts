@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { errorMessage } from '../../common/error-message.ts';
-import { errorText, setLocale, tr } from '../../common/i18n.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
+import { errorText, setLocale, tr } from '../../common/texts/i18n.ts';
 import { startServer } from '../../server/start-server.ts';
 import type { Platform, Shell, StartOptions } from '../shell/shell.ts';
 import { ConnectionContext } from './connection/connection-context.ts';

@@ -1,4 +1,4 @@
-import { type AutoHideView, type BackgroundWidget, HIDE_STYLES, hiddenFor } from '../../common/auto-hide.ts';
+import { type AutoHideView, type BackgroundWidget, HIDE_STYLES, hiddenFor } from '../../common/live/auto-hide.ts';
 
 const MAX_FADE_MS = 3000;
 const DEFAULT_FADE_MS = 600;

@@ -2,9 +2,15 @@ import assert from 'node:assert/strict';
 import { EventEmitter } from 'node:events';
 import { after, before, test } from 'node:test';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { AUTO_HIDE_DEFAULTS, type AutoHideView } from '../../common/auto-hide.ts';
-import type { DuelView, GameplayGiftView, RoundView, StickerState, StickerTile } from '../../common/overlay-state.ts';
-import type { LiveServiceEvents } from '../live/service/live-core.ts';
+import { AUTO_HIDE_DEFAULTS, type AutoHideView } from '../../common/live/auto-hide.ts';
+import type {
+  DuelView,
+  GameplayGiftView,
+  RoundView,
+  StickerState,
+  StickerTile,
+} from '../../common/live/overlay-state.ts';
+import type { LiveServiceEvents } from '../live/config/live-core.ts';
 import { OverlayServer } from '../live/widgets/overlay-server.ts';
 import { findChromium } from '../shell/chromium/find-chromium.ts';
 import { readOptions } from './options.ts';

@@ -1,5 +1,5 @@
-import type { BackgroundWidget } from '../../common/auto-hide.ts';
-import type { OverlayState } from '../../common/overlay-state.ts';
+import type { BackgroundWidget } from '../../common/live/auto-hide.ts';
+import type { OverlayState } from '../../common/live/overlay-state.ts';
 import type { Options } from './options.ts';
 
 /** A room's state as a page gets it: a server that has heard nothing of the room yet sends one without most parts. */

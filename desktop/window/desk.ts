@@ -1,13 +1,14 @@
 import type { ShownRoom, Studio } from '../../common/bridge.ts';
-import type { LiveEvent, LiveSnapshot } from '../../common/live.ts';
-import type { ActionId } from '../../common/shortcut-settings.ts';
+import type { ActionId } from '../../common/keys/shortcut-settings.ts';
+import type { LiveEvent, LiveSnapshot } from '../../common/live/live.ts';
 import type { AudioEngine, AudioStatus } from '../audio/audio-engine.ts';
-import type { PanelName } from './frame/navigation.ts';
 import type { Act, Toast, Warn } from './kit/notices.ts';
 import type { DeviceSettings } from './state/device-settings.ts';
 import type { ImportAudio } from './state/import-audio.ts';
 import type { SaveRoom } from './state/room-saves.ts';
 import type { WindowState } from './state/window-state.ts';
+
+export type PanelName = 'pads' | 'library' | 'music' | 'live' | 'settings';
 
 /** What every part of the window works with. */
 export interface Desk {

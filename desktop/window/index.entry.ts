@@ -1,8 +1,8 @@
 import type { Studio } from '../../common/bridge.ts';
 import { errorMessage } from '../../common/error-message.ts';
-import { setLocale } from '../../common/i18n.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { localizeStatic } from '../../common/page/localize-static.ts';
+import { setLocale } from '../../common/texts/i18n.ts';
 import { applyPlaybackMotion } from './deck/playback-motion.ts';
 import { showNotice } from './kit/notices.ts';
 import { showStoredTheme } from './settings/themes.ts';

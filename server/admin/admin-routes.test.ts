@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { RoomAccess, UnlockResult } from '../../common/library.ts';
-import { OWNER_KEY, testServer } from '../test-server.ts';
+import type { RoomAccess, UnlockResult } from '../../common/room/library.ts';
+import { OWNER_KEY, testServer } from '../testing/serve.ts';
 
 const asOwner = { Authorization: `Bearer ${OWNER_KEY}` };
 

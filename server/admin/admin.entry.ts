@@ -1,6 +1,6 @@
-import { setLocale } from '../../common/i18n.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { localizeStatic } from '../../common/page/localize-static.ts';
+import { setLocale } from '../../common/texts/i18n.ts';
 import { startAdmin } from './admin.page.ts';
 
 const LANGUAGE_KEY = 'tolvrin-admin-language';

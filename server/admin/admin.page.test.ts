@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../desktop/shell/chromium/find-chromium.ts';
 import { buildPages } from '../../scripts/build-pages.ts';
-import { OWNER_KEY, testServer } from '../test-server.ts';
+import { OWNER_KEY, testServer } from '../testing/serve.ts';
 
 before(() => buildPages('server'));
 

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../common/error-message.ts';
-import { errorText, tr } from '../../common/i18n.ts';
-import type { RoomAccess } from '../../common/library.ts';
 import { byId } from '../../common/page/by-id.ts';
+import type { RoomAccess } from '../../common/room/library.ts';
+import { errorText, tr } from '../../common/texts/i18n.ts';
 
 interface RoomEntry {
   id: string;

@@ -1,2 +1,2 @@
-export { setLocale } from '../../i18n.ts';
+export { setLocale } from '../../texts/i18n.ts';
 export { localizeStatic } from '../localize-static.ts';

@@ -1,6 +1,7 @@
-import type { ReceiverRow } from '../../../common/ledger-records.ts';
-import { isLedgerId, refuseInput } from './checks.ts';
-import { LedgerCorrections } from './corrections.ts';
+import type { ReceiverRow } from '../../../common/live/ledger-records.ts';
+import { isLedgerId } from '../checks.ts';
+import { refuseInput } from './checks.ts';
+import type { LedgerStore } from './ledger-store.ts';
 
 /** A guest of multi-guest lives, known across all sessions. */
 export interface LedgerIdol {
@@ -31,9 +32,14 @@ export interface SeenGift {
 const GIFT_TYPES = 'SELECT gift_id AS giftId, name, diamonds, image_url AS imageUrl FROM gift_catalog';
 
 /** What TikTok tells of people and gifts: the guests who receive gifts, the viewers who like, the types of gifts. */
-export class LedgerAudience extends LedgerCorrections {
+export class LedgerAudience {
+  readonly #store: LedgerStore;
   /** How far the raw messages were searched for a member id, and the latest that holds it. */
   readonly #searched = new Map<string, { upTo: number; found: number | null }>();
+
+  constructor(store: LedgerStore) {
+    this.#store = store;
+  }
 
   /** Keeps the latest that TikTok tells of a guest; a text that is missing or blank keeps the known one. */
   saveIdol({
@@ -56,12 +62,14 @@ export class LedgerAudience extends LedgerCorrections {
     if (known && !pictureChanged && known.uniqueId === uniqueId && known.nickname === nickname) {
       return { changed: false, idol: known };
     }
-    this.sql('INSERT OR REPLACE INTO idols VALUES (?, ?, ?, ?, ?)').run(memberId, uniqueId, nickname, pictureUrl, at);
+    this.#store
+      .sql('INSERT OR REPLACE INTO idols VALUES (?, ?, ?, ?, ?)')
+      .run(memberId, uniqueId, nickname, pictureUrl, at);
     return { changed: true, idol: { memberId, uniqueId, nickname, pictureUrl, seenAt: at }, pictureChanged };
   }
 
   idol(memberId: string): LedgerIdol | null {
-    const idol = this.one<LedgerIdol>(
+    const idol = this.#store.one<LedgerIdol>(
       `SELECT member_id AS memberId, unique_id AS uniqueId, nickname, picture_url AS pictureUrl, seen_at AS seenAt
        FROM idols WHERE member_id = ?`,
       memberId,
@@ -71,12 +79,12 @@ export class LedgerAudience extends LedgerCorrections {
 
   /** Whether any session has seen that guest receive a gift. */
   isReceiver(memberId: string): boolean {
-    return this.one('SELECT 1 FROM receivers WHERE member_id = ? LIMIT 1', memberId) !== undefined;
+    return this.#store.one('SELECT 1 FROM receivers WHERE member_id = ? LIMIT 1', memberId) !== undefined;
   }
 
   /** The guests who received gifts in a session, most diamonds first. */
   receivers(sessionId: string): ReceiverRow[] {
-    return this.all<ReceiverRow>(
+    return this.#store.all<ReceiverRow>(
       `SELECT member_id AS memberId, nickname, gifts, CAST(diamonds AS REAL) AS diamonds, last_at AS lastAt
        FROM receivers WHERE session_id = ? ORDER BY receivers.diamonds DESC, gifts DESC, member_id`,
       sessionId,
@@ -90,16 +98,16 @@ export class LedgerAudience extends LedgerCorrections {
    */
   rawMentioning(memberId: string): { payload: string; at: number } | null {
     if (!/^\d{1,30}$/.test(memberId)) return null;
-    const newest = this.one<{ id: number | null }>('SELECT MAX(id) AS id FROM raw_events')?.id ?? 0;
+    const newest = this.#store.one<{ id: number | null }>('SELECT MAX(id) AS id FROM raw_events')?.id ?? 0;
     const { upTo, found } = this.#searched.get(memberId) ?? { upTo: 0, found: this.#latestReceived(memberId) };
-    const hit = this.one<{ id: number }>(
+    const hit = this.#store.one<{ id: number }>(
       'SELECT id FROM raw_events WHERE id > ? AND payload LIKE ? ORDER BY id DESC LIMIT 1',
       Math.max(upTo, newest - SEARCHED_MESSAGES),
       `%"${memberId}"%`,
     );
     const latest = hit?.id ?? found;
     this.#searched.set(memberId, { upTo: newest, found: latest });
-    const message = this.one<{ payload: string; at: number }>(
+    const message = this.#store.one<{ payload: string; at: number }>(
       'SELECT payload, received_at AS at FROM raw_events WHERE id = ?',
       latest,
     );
@@ -120,22 +128,24 @@ export class LedgerAudience extends LedgerCorrections {
     if (!isLedgerId(userId)) return false;
     const likes = Math.min(Math.max(Math.round(Number(count) || 1), 1), 100_000);
     // Likes pour in and may be lost with the power: they don't wait for the disk, as every gift does.
-    this.db.exec('PRAGMA synchronous = NORMAL');
+    this.#store.db.exec('PRAGMA synchronous = NORMAL');
     try {
-      this.sql(
-        `INSERT INTO likes VALUES (?, ?, ?, ?, ?, ?)
+      this.#store
+        .sql(
+          `INSERT INTO likes VALUES (?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET likes = likes + excluded.likes, unique_id = COALESCE(excluded.unique_id, unique_id),
            nickname = COALESCE(excluded.nickname, nickname), last_at = excluded.last_at`,
-      ).run(sessionId, userId, spokenText(uniqueId, 80), spokenText(nickname, 120), likes, at);
+        )
+        .run(sessionId, userId, spokenText(uniqueId, 80), spokenText(nickname, 120), likes, at);
     } finally {
-      this.db.exec('PRAGMA synchronous = FULL');
+      this.#store.db.exec('PRAGMA synchronous = FULL');
     }
     return true;
   }
 
   /** The viewers with the most likes; at equal likes the one who reached them first. */
   likers(sessionId: string, { limit = 20 }: { limit?: number } = {}): LikerRow[] {
-    return this.all<LikerRow>(
+    return this.#store.all<LikerRow>(
       `SELECT user_id AS userId, unique_id AS uniqueId, nickname, likes, last_at AS lastAt
        FROM likes WHERE session_id = ? ORDER BY likes DESC, last_at, user_id LIMIT ?`,
       sessionId,
@@ -145,15 +155,15 @@ export class LedgerAudience extends LedgerCorrections {
 
   /** Every gift type seen in any live, by name. */
   giftCatalog(): SeenGift[] {
-    return this.all<SeenGift>(`${GIFT_TYPES} ORDER BY name`);
+    return this.#store.all<SeenGift>(`${GIFT_TYPES} ORDER BY name`);
   }
 
   giftInfo(giftId: string): SeenGift | null {
-    return this.one<SeenGift>(`${GIFT_TYPES} WHERE gift_id = ?`, giftId) ?? null;
+    return this.#store.one<SeenGift>(`${GIFT_TYPES} WHERE gift_id = ?`, giftId) ?? null;
   }
 
   #latestReceived(memberId: string): number | null {
-    const event = this.one<{ id: number }>(
+    const event = this.#store.one<{ id: number }>(
       `SELECT raw_events.id FROM receivers
        JOIN gifts ON gifts.session_id = receivers.session_id AND gifts.at = last_at AND to_user_id = member_id
        JOIN raw_events ON raw_events.id = raw_event_id

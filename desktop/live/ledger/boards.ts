@@ -1,19 +1,20 @@
 import type { SQLInputValue } from 'node:sqlite';
-import { setImmediate as otherWork } from 'node:timers/promises';
 import type {
   Allocation,
   LedgerGift,
   ReceivedSummary,
   ScoreboardRow,
   ViewerRankRow,
-} from '../../../common/ledger-records.ts';
-import { LedgerBooking } from './booking.ts';
+} from '../../../common/live/ledger-records.ts';
+import type { SessionSummaryRow } from '../../../common/live/live.ts';
 import { insertByTime } from './in-order.ts';
+import type { KeptBoards } from './kept-boards.ts';
 import { sessionGifts } from './ledger-gift.ts';
-import { LiveBoards } from './live-boards.ts';
-import type { GiftCount, ReceivedTimelineEntry, SessionBoards, TimelineEntry } from './session-boards.ts';
-import { ALWAYS, type Period, roundPeriod } from './sessions.ts';
-import { StoredBoards } from './stored-boards.ts';
+import type { LedgerStore } from './ledger-store.ts';
+import { ALWAYS, type Period } from './period.ts';
+import type { GiftCount, ReceivedTimelineEntry, TimelineEntry } from './session-boards.ts';
+import type { LedgerSessions } from './sessions.ts';
+import { roundPeriod } from './sessions.ts';
 
 export interface TeamTotalRow {
   dancerId: string;
@@ -25,32 +26,41 @@ export interface ExportedGift extends Omit<LedgerGift, 'sessionId' | 'toUserId' 
   allocation: Allocation | null;
 }
 
+export type GiftSums = Pick<SessionSummaryRow, 'gifts' | 'records' | 'diamonds' | 'points' | 'gifters'>;
+
 /** The gifts of a round, or without one those of the whole session. */
 interface Scope {
   roundId?: number | null | undefined;
 }
 
 /** Every score of the system. None is stored: each call answers from the gifts as they are credited now. */
-export class LedgerBoards extends LedgerBooking {
-  /** The boards of ended sessions: profile cards ask for the same ones with every redraw. */
-  protected readonly endedBoards = new Map<string, StoredBoards>();
+export class LedgerBoards {
+  readonly #store: LedgerStore;
+  readonly #kept: KeptBoards;
+  readonly #sessions: LedgerSessions;
+
+  constructor(store: LedgerStore, kept: KeptBoards, sessions: LedgerSessions) {
+    this.#store = store;
+    this.#kept = kept;
+    this.#sessions = sessions;
+  }
 
   /** Points per Dancer, highest total first. A round's board has the adjustments made to that round only. */
   scoreboard(sessionId: string, { roundId = null }: Scope = {}): ScoreboardRow[] {
-    const shares = this.boardsOf(sessionId).shares([this.window(sessionId, roundId)]);
+    const shares = this.#kept.of(sessionId).shares([this.#sessions.window(sessionId, roundId)]);
     const adjustments = this.#adjustments('session_id = ?1 AND (?2 IS NULL OR round_id = ?2)', sessionId, roundId);
     return toScoreboard(shares, adjustments);
   }
 
   /** The board of the gifts that no round covers, without adjustments. */
   scoreboardOutside(sessionId: string): ScoreboardRow[] {
-    const gaps = gapsBetween(this.rounds(sessionId).map(roundPeriod));
-    return toScoreboard(this.boardsOf(sessionId).shares(gaps), new Map());
+    const gaps = gapsBetween(this.#sessions.rounds(sessionId).map(roundPeriod));
+    return toScoreboard(this.#kept.of(sessionId).shares(gaps), new Map());
   }
 
   /** What the Dancers made since a time in all sessions of a team, highest first. */
   teamTotals(teamId: string, since: number): TeamTotalRow[] {
-    const sessions = this.all<{ id: string }>(
+    const sessions = this.#store.all<{ id: string }>(
       `SELECT id FROM sessions
        WHERE team_id = ? AND EXISTS (SELECT 1 FROM gifts WHERE session_id = sessions.id AND at >= ?)`,
       teamId,
@@ -62,7 +72,7 @@ export class LedgerBoards extends LedgerBooking {
       since,
     );
     for (const { id } of sessions) {
-      for (const [dancerId, points] of this.boardsOf(id).shares([[since, Number.MAX_SAFE_INTEGER]])) {
+      for (const [dancerId, points] of this.#kept.of(id).shares([[since, Number.MAX_SAFE_INTEGER]])) {
         totals.set(dancerId, (totals.get(dancerId) ?? 0) + points);
       }
     }
@@ -71,42 +81,53 @@ export class LedgerBoards extends LedgerBooking {
 
   /** Dancer id → how many viewers sent her gifts. */
   participants(sessionId: string, { roundId }: Scope = {}): ReadonlyMap<string, number> {
-    return this.boardsOf(sessionId).supporters([this.window(sessionId, roundId)]);
+    return this.#kept.of(sessionId).supporters([this.#sessions.window(sessionId, roundId)]);
   }
 
   /** Every gift of the session, whoever it went to. */
   received(sessionId: string): ReceivedSummary {
-    const totals = this.boardsOf(sessionId).totals([ALWAYS]);
+    const totals = this.#kept.of(sessionId).totals([ALWAYS]);
     const { records, units, diamonds, points, pendingRecords, pendingPoints } = totals;
     return { records, units, diamonds, points, pendingRecords, pendingPoints };
   }
 
+  /** How many viewers sent gifts, and what they add up to, without reading the session into memory. */
+  giftSums(sessionId: string): GiftSums {
+    const sums = this.#store.one<GiftSums>(
+      `SELECT TOTAL(units) AS gifts, COUNT(*) AS records, TOTAL(units * diamonds_each) AS diamonds,
+         TOTAL(units * points_each) AS points, COUNT(DISTINCT user_id) AS gifters
+       FROM gifts WHERE session_id = ?`,
+      sessionId,
+    );
+    return sums ?? { gifts: 0, records: 0, diamonds: 0, points: 0, gifters: 0 };
+  }
+
   /** The gifts that count for nobody. */
   uncounted(sessionId: string): { records: number; points: number } {
-    const { uncountedRecords, uncountedPoints } = this.boardsOf(sessionId).totals([ALWAYS]);
+    const { uncountedRecords, uncountedPoints } = this.#kept.of(sessionId).totals([ALWAYS]);
     return { records: uncountedRecords, points: uncountedPoints };
   }
 
   /** The gifts that came after a time; `first` is when the first of them did. */
   receivedSince(sessionId: string, since: number): { records: number; points: number; first: number | null } {
-    const { records, points, first } = this.boardsOf(sessionId).totals([[since + 1, Number.MAX_SAFE_INTEGER]]);
+    const { records, points, first } = this.#kept.of(sessionId).totals([[since + 1, Number.MAX_SAFE_INTEGER]]);
     return { records, points, first };
   }
 
   /** The most generous viewers, most diamonds first, whoever their gifts went to. */
   viewerRanking(sessionId: string, { roundId, limit = 10 }: Scope & { limit?: number } = {}): ViewerRankRow[] {
-    return this.boardsOf(sessionId).viewers([this.window(sessionId, roundId)], limit);
+    return this.#kept.of(sessionId).viewers([this.#sessions.window(sessionId, roundId)], limit);
   }
 
   /** Gift id → units received and the time of the latest. */
   giftCounts(sessionId: string): ReadonlyMap<string, GiftCount> {
-    return this.boardsOf(sessionId).giftCounts();
+    return this.#kept.of(sessionId).giftCounts();
   }
 
   /** Every point the Dancers got or lost, in time order. */
   timeline(sessionId: string, { roundId = null }: Scope = {}): TimelineEntry[] {
-    const timeline = this.boardsOf(sessionId).credits([this.window(sessionId, roundId)]);
-    const adjustments = this.all<TimelineEntry>(
+    const timeline = this.#kept.of(sessionId).credits([this.#sessions.window(sessionId, roundId)]);
+    const adjustments = this.#store.all<TimelineEntry>(
       `SELECT at, dancer_id AS dancerId, 'adjust' AS rule, 0 AS units, points FROM adjustments
        WHERE session_id = ?1 AND (?2 IS NULL OR round_id = ?2) ORDER BY id`,
       sessionId,
@@ -121,8 +142,8 @@ export class LedgerBoards extends LedgerBooking {
     sessionId: string,
     { roundId = null, dancerId = null }: Scope & { dancerId?: string | null } = {},
   ): ReceivedTimelineEntry[] {
-    const timeline = this.boardsOf(sessionId).receipts([this.window(sessionId, roundId)]);
-    const adjustments = this.all<ReceivedTimelineEntry>(
+    const timeline = this.#kept.of(sessionId).receipts([this.#sessions.window(sessionId, roundId)]);
+    const adjustments = this.#store.all<ReceivedTimelineEntry>(
       'SELECT at, points FROM adjustments WHERE session_id = ? AND round_id = ? AND dancer_id = ? ORDER BY id',
       sessionId,
       roundId,
@@ -134,7 +155,7 @@ export class LedgerBoards extends LedgerBooking {
 
   /** The gifts booked last, newest first. */
   recentGifts(sessionId: string, limit = 30): LedgerGift[] {
-    return this.boardsOf(sessionId).gifts().slice(-limit).reverse();
+    return this.#kept.of(sessionId).gifts().slice(-limit).reverse();
   }
 
   /** Every gift of the session in booking order, as reports take them. */
@@ -144,7 +165,7 @@ export class LedgerBoards extends LedgerBooking {
 
   /** The same, read bit by bit: a long live takes a while, and other work can go on in between. */
   *streamGifts(sessionId: string): Generator<ExportedGift, void> {
-    for (const gifts of sessionGifts(this, sessionId)) {
+    for (const gifts of sessionGifts(this.#store, sessionId)) {
       for (const gift of gifts) {
         const { rule, parts = [] } = gift.allocation ?? {};
         yield {
@@ -168,28 +189,12 @@ export class LedgerBoards extends LedgerBooking {
    * Brings the gifts of open sessions into memory and lets other work go on meanwhile. Without it the first board after
    * a restart has to wait for all of them.
    */
-  async prepareBoards(): Promise<void> {
-    for (const { id } of this.openSessions()) this.boardsOf(id);
-    for (const boards of this.openBoards.values()) {
-      while (this.db.isOpen && !boards.read()) await otherWork();
-    }
-  }
-
-  protected boardsOf(sessionId: string): SessionBoards {
-    const known = this.openBoards.get(sessionId) ?? this.endedBoards.get(sessionId);
-    if (known) return known;
-    if (this.one('SELECT 1 FROM sessions WHERE id = ? AND ended_at IS NULL', sessionId)) {
-      const live = new LiveBoards(() => sessionGifts(this, sessionId));
-      this.openBoards.set(sessionId, live);
-      return live;
-    }
-    const stored = new StoredBoards(this, sessionId);
-    this.endedBoards.set(sessionId, stored);
-    return stored;
+  prepareBoards(): Promise<void> {
+    return this.#kept.read(this.#sessions.openSessions().map(({ id }) => id));
   }
 
   #adjustments(condition: string, ...values: SQLInputValue[]): Map<string, number> {
-    const rows = this.all<{ dancerId: string; points: number }>(
+    const rows = this.#store.all<{ dancerId: string; points: number }>(
       `SELECT dancer_id AS dancerId, TOTAL(points) AS points FROM adjustments WHERE ${condition} GROUP BY dancer_id`,
       ...values,
     );

@@ -8,11 +8,11 @@ const actor = 'mc';
 /** A ledger in memory with one open session, and a short way to send it gifts. */
 function openLedger(rules: object = {}) {
   const ledger = new GiftLedger(':memory:');
-  const session = ledger.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor, at: 0 });
+  const session = ledger.sessions.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor, at: 0 });
   let messages = 0;
   const send = (message: object, receivedAt = 1000) => {
     const raw = { userId: 'viewer', giftId: 'rose', diamondCount: 5, msgId: `m${++messages}`, ...message };
-    return ledger.ingest(session, raw, { receivedAt });
+    return ledger.booking.ingest(session, raw, { receivedAt });
   };
   const book = (message: object, receivedAt?: number) => {
     const result = send(message, receivedAt);
@@ -70,7 +70,7 @@ test('a combo counts only what it has grown by', () => {
     );
     assert(results.every(({ outcome }) => outcome === 'counted' || outcome === 'combo-repeat'));
     assert.equal(
-      ledger.sql('SELECT COUNT(*) AS events FROM raw_events WHERE session_id = ?').get(session)?.events,
+      ledger.db.prepare('SELECT COUNT(*) AS events FROM raw_events WHERE session_id = ?').get(session)?.events,
       steps.length,
     );
   }
@@ -81,7 +81,7 @@ test('a gift is booked once, announced after its commit, and reads back as annou
   const events: unknown[] = [];
   ledger.on('gift', ({ gift, simulated, allocation }) => {
     events.push(['gift', gift.id, simulated, allocation]);
-    assert.deepEqual(ledger.gift(gift.id), gift);
+    assert.deepEqual(ledger.booking.gift(gift.id), gift);
   });
   ledger.on('changed', ({ sessionId }) => events.push(['changed', sessionId]));
 
@@ -104,14 +104,14 @@ test('a gift is booked once, announced after its commit, and reads back as annou
     ['gift', 2, false, null],
     ['changed', session],
   ]);
-  assert.deepEqual([ledger.gift(1).pointsEach, ledger.gift(2).pointsEach], [0, 5]);
+  assert.deepEqual([ledger.booking.gift(1).pointsEach, ledger.booking.gift(2).pointsEach], [0, 5]);
 
   ledger.once('changed', () => {
     throw new Error('a listener failed');
   });
   assert.throws(() => send({}), /listener/);
-  assert.equal(ledger.gift(3).userId, 'viewer');
-  assert.throws(() => ledger.gift(4), { code: 'GIFT_LEDGER_STATE', message: 'Không tìm thấy bản ghi quà.' });
+  assert.equal(ledger.booking.gift(3).userId, 'viewer');
+  assert.throws(() => ledger.booking.gift(4), { code: 'GIFT_LEDGER_STATE', message: 'Không tìm thấy bản ghi quà.' });
 });
 
 test("a Dancer's own gift binds its viewer to her from then on", () => {
@@ -126,11 +126,11 @@ test("a Dancer's own gift binds its viewer to her from then on", () => {
   assert.deepEqual(credited({ giftId: 'heart' }, 220), ['viewer', 'lan']);
   assert.deepEqual(credited({ giftId: 'lily' }, 300), ['gift-map', 'mai']);
   assert.deepEqual(
-    [199, 299, 300].map((at) => ledger.boundDancer(session, 'viewer', at)),
+    [199, 299, 300].map((at) => ledger.booking.boundDancer(session, 'viewer', at)),
     [null, 'lan', 'mai'],
   );
 
-  ledger.updateRules(session, { autoBind: false }, { actor });
+  ledger.sessions.updateRules(session, { autoBind: false }, { actor });
   assert.deepEqual(credited({ giftId: 'rose' }, 400), ['gift-map', 'lan']);
   assert.deepEqual(credited({ giftId: 'heart' }, 410), ['viewer', 'mai']);
 });
@@ -142,10 +142,10 @@ test('a booking that fails leaves nothing, so that the same message can be booke
   const gift = { msgId: 'm', giftType: 1, repeatCount: 3, toMemberId: '77' };
   assert.throws(() => send(gift), { message: 'Danh sách Dancer nhận quà không hợp lệ.' });
   ledger.removeAllListeners();
-  ledger.updateRules(session, { members: ['lan'] }, { actor });
+  ledger.sessions.updateRules(session, { members: ['lan'] }, { actor });
   assert.equal(send(gift).outcome, 'counted');
-  assert.equal(ledger.sql('SELECT gifts FROM receivers').get()?.gifts, 1);
+  assert.equal(ledger.db.prepare('SELECT gifts FROM receivers').get()?.gifts, 1);
 
-  ledger.endSession(session, { actor });
+  ledger.sessions.endSession(session, { actor });
   assert.throws(() => send({}), { code: 'GIFT_LEDGER_STATE', message: 'Phiên thu quà đã kết thúc.' });
 });

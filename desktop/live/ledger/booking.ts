@@ -1,9 +1,11 @@
-import type { ActiveAllocation, Allocation, AllocationPart, LedgerGift } from '../../../common/ledger-records.ts';
+import type { ActiveAllocation, Allocation, AllocationPart, LedgerGift } from '../../../common/live/ledger-records.ts';
 import { refuseState } from './checks.ts';
+import type { KeptBoards } from './kept-boards.ts';
 import { readGift } from './ledger-gift.ts';
+import type { LedgerStore } from './ledger-store.ts';
 import { type NormalizedGift, normalizeGift } from './normalised-gift.ts';
 import { allocate, checkParts, pointsOf } from './rules.ts';
-import { LedgerSessions } from './sessions.ts';
+import type { LedgerSessions } from './sessions.ts';
 
 export type IngestResult =
   /** No usable gift, a message already booked, or a combo that hasn't grown. */
@@ -17,7 +19,17 @@ interface Combo {
 }
 
 /** Books gift messages: each gift once, with the Dancers it counts for. */
-export class LedgerBooking extends LedgerSessions {
+export class LedgerBooking {
+  readonly #store: LedgerStore;
+  readonly #kept: KeptBoards;
+  readonly #sessions: LedgerSessions;
+
+  constructor(store: LedgerStore, kept: KeptBoards, sessions: LedgerSessions) {
+    this.#store = store;
+    this.#kept = kept;
+    this.#sessions = sessions;
+  }
+
   /** Books the data of a `WebcastGiftMessage` into an open session. */
   ingest(
     sessionId: string,
@@ -26,13 +38,15 @@ export class LedgerBooking extends LedgerSessions {
   ): IngestResult {
     const message = normalizeGift(raw);
     if (!message) return { outcome: 'invalid' };
-    return this.tx(() => {
-      const { rules, simulated } = this.live(sessionId);
+    return this.#store.tx(() => {
+      const { rules, simulated } = this.#sessions.live(sessionId);
       const { units, combo } = this.#countUnits(sessionId, message);
-      const event = this.sql(
-        `INSERT INTO raw_events (session_id, msg_id, received_at, payload, outcome) VALUES (?, ?, ?, ?, ?)
+      const event = this.#store
+        .sql(
+          `INSERT INTO raw_events (session_id, msg_id, received_at, payload, outcome) VALUES (?, ?, ?, ?, ?)
          ON CONFLICT (session_id, msg_id) DO NOTHING`,
-      ).run(sessionId, message.msgId, receivedAt, JSON.stringify(raw), units > 0 ? 'counted' : 'combo-repeat');
+        )
+        .run(sessionId, message.msgId, receivedAt, JSON.stringify(raw), units > 0 ? 'counted' : 'combo-repeat');
       if (event.changes === 0) return { outcome: 'duplicate' };
       if (combo) this.#keepCombo(sessionId, message.comboKey, combo);
       if (units === 0) return { outcome: 'combo-repeat' };
@@ -62,24 +76,30 @@ export class LedgerBooking extends LedgerSessions {
         const owner = decided.parts[0]?.dancerId ?? null;
         if (owner !== boundTo) this.bind(sessionId, userId, owner, receivedAt, 'auto', receivedAt);
       }
-      this.afterCommit(() => this.openBoards.get(sessionId)?.add(gift));
-      this.afterCommit(() => this.emit('gift', { sessionId, simulated, gift, allocation: decided }));
-      this.announceChange(sessionId);
+      this.#store.afterCommit(() => this.#kept.add(gift));
+      this.#store.announceGift({ sessionId, simulated, gift, allocation: decided });
+      this.#store.announceChange(sessionId);
       return { outcome: 'counted', simulated, gift, allocation: decided };
     });
   }
 
+  /** From now on the messages of booked gifts aren't kept: for a ledger in memory, which those of a long live would fill. */
+  forgetMessages(): void {
+    this.#store.db.exec(`CREATE TEMP TRIGGER forget_messages AFTER INSERT ON raw_events
+      BEGIN UPDATE raw_events SET payload = '' WHERE id = new.id; END`);
+  }
+
   gift(giftRef: number): LedgerGift {
-    return readGift(this, giftRef) ?? refuseState('Không tìm thấy bản ghi quà.');
+    return readGift(this.#store, giftRef) ?? refuseState('Không tìm thấy bản ghi quà.');
   }
 
   activeAllocation(giftRef: number): ActiveAllocation | null {
-    return readGift(this, giftRef)?.allocation ?? null;
+    return readGift(this.#store, giftRef)?.allocation ?? null;
   }
 
   /** The parts of an allocation in the order in which they were written. */
   parts(allocationId: number): AllocationPart[] {
-    return this.all<AllocationPart>(
+    return this.#store.all<AllocationPart>(
       'SELECT dancer_id AS dancerId, weight FROM allocation_parts WHERE allocation_id = ? ORDER BY rowid',
       allocationId,
     );
@@ -93,17 +113,17 @@ export class LedgerBooking extends LedgerSessions {
     reason: string | null,
     at: number,
   ): ActiveAllocation | null {
-    this.sql('UPDATE allocations SET superseded_at = ? WHERE gift_ref = ? AND superseded_at IS NULL').run(at, giftRef);
+    this.#store
+      .sql('UPDATE allocations SET superseded_at = ? WHERE gift_ref = ? AND superseded_at IS NULL')
+      .run(at, giftRef);
     const written = allocation && this.#insertAllocation(giftRef, allocation, actor, reason, at);
-    this.afterCommit(() => {
-      for (const boards of this.openBoards.values()) boards.reallocate(giftRef, written);
-    });
+    this.#store.afterCommit(() => this.#kept.reallocate(giftRef, written));
     return written;
   }
 
   /** The Dancer whom a viewer's gifts follow at a time: the newest binding that has started decides. */
   boundDancer(sessionId: string, userId: string, at: number): string | null {
-    const binding = this.one<{ dancerId: string | null }>(
+    const binding = this.#store.one<{ dancerId: string | null }>(
       `SELECT dancer_id AS dancerId FROM viewer_bindings
        WHERE session_id = ? AND user_id = ? AND from_at <= ? ORDER BY id DESC LIMIT 1`,
       sessionId,
@@ -114,18 +134,13 @@ export class LedgerBooking extends LedgerSessions {
   }
 
   /** Within `tx`: binds a viewer to a Dancer, or to none, from a time on. */
-  protected bind(
-    sessionId: string,
-    userId: string,
-    dancerId: string | null,
-    fromAt: number,
-    actor: string,
-    at: number,
-  ): void {
-    this.sql(
-      `INSERT INTO viewer_bindings (session_id, user_id, dancer_id, from_at, actor, created_at)
+  bind(sessionId: string, userId: string, dancerId: string | null, fromAt: number, actor: string, at: number): void {
+    this.#store
+      .sql(
+        `INSERT INTO viewer_bindings (session_id, user_id, dancer_id, from_at, actor, created_at)
        VALUES (?, ?, ?, ?, ?, ?)`,
-    ).run(sessionId, userId, dancerId, fromAt, actor, at);
+      )
+      .run(sessionId, userId, dancerId, fromAt, actor, at);
   }
 
   #insertAllocation(
@@ -137,18 +152,18 @@ export class LedgerBooking extends LedgerSessions {
   ): ActiveAllocation {
     const { rule } = allocation;
     const parts = checkParts(allocation.parts);
-    const { lastInsertRowid } = this.sql(
-      'INSERT INTO allocations (gift_ref, rule, actor, reason, created_at) VALUES (?, ?, ?, ?, ?)',
-    ).run(giftRef, rule, actor, reason, at);
+    const { lastInsertRowid } = this.#store
+      .sql('INSERT INTO allocations (gift_ref, rule, actor, reason, created_at) VALUES (?, ?, ?, ?, ?)')
+      .run(giftRef, rule, actor, reason, at);
     for (const { dancerId, weight } of parts) {
-      this.sql('INSERT INTO allocation_parts VALUES (?, ?, ?)').run(lastInsertRowid, dancerId, weight);
+      this.#store.sql('INSERT INTO allocation_parts VALUES (?, ?, ?)').run(lastInsertRowid, dancerId, weight);
     }
     return { id: Number(lastInsertRowid), rule, actor, reason, createdAt: at, parts };
   }
 
   #countUnits(sessionId: string, message: NormalizedGift): { units: number; combo?: Combo } {
     if (!message.streakable) return { units: message.repeatCount };
-    const row = this.one<{ counted: number; ended: number }>(
+    const row = this.#store.one<{ counted: number; ended: number }>(
       'SELECT counted, ended FROM combos WHERE session_id = ? AND combo_key = ?',
       sessionId,
       message.comboKey,
@@ -157,18 +172,22 @@ export class LedgerBooking extends LedgerSessions {
   }
 
   #keepCombo(sessionId: string, comboKey: string, { counted, ended }: Combo): void {
-    this.sql(
-      `INSERT INTO combos VALUES (?, ?, ?, ?)
+    this.#store
+      .sql(
+        `INSERT INTO combos VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET counted = excluded.counted, ended = excluded.ended`,
-    ).run(sessionId, comboKey, counted, ended ? 1 : 0);
+      )
+      .run(sessionId, comboKey, counted, ended ? 1 : 0);
   }
 
   #learnGift({ giftId, giftName, diamondsEach, imageUrl }: NormalizedGift, at: number): void {
-    this.sql(
-      `INSERT INTO gift_catalog VALUES (?, ?, ?, ?, ?)
+    this.#store
+      .sql(
+        `INSERT INTO gift_catalog VALUES (?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET name = COALESCE(excluded.name, name), diamonds = excluded.diamonds,
          image_url = COALESCE(excluded.image_url, image_url), seen_at = excluded.seen_at`,
-    ).run(giftId, giftName, diamondsEach, imageUrl, at);
+      )
+      .run(giftId, giftName, diamondsEach, imageUrl, at);
   }
 
   #countReceiver(
@@ -178,20 +197,24 @@ export class LedgerBooking extends LedgerSessions {
     at: number,
   ): void {
     if (toUserId === null) return;
-    this.sql(
-      `INSERT INTO receivers VALUES (?, ?, ?, 1, ?, ?)
+    this.#store
+      .sql(
+        `INSERT INTO receivers VALUES (?, ?, ?, 1, ?, ?)
        ON CONFLICT DO UPDATE SET nickname = COALESCE(excluded.nickname, nickname), gifts = gifts + 1,
          diamonds = diamonds + excluded.diamonds, last_at = excluded.last_at`,
-    ).run(sessionId, toUserId, toNickname, units * diamondsEach, at);
+      )
+      .run(sessionId, toUserId, toNickname, units * diamondsEach, at);
   }
 
   #insertGift(eventId: number | bigint, gift: Omit<LedgerGift, 'id' | 'allocation'>): number {
-    const { lastInsertRowid } = this.sql(
-      `INSERT INTO gifts (session_id, raw_event_id, at, user_id, unique_id, nickname, to_user_id, gift_id, gift_name,
+    const { lastInsertRowid } = this.#store
+      .sql(
+        `INSERT INTO gifts (session_id, raw_event_id, at, user_id, unique_id, nickname, to_user_id, gift_id, gift_name,
          units, diamonds_each, points_each)
        VALUES (:sessionId, :eventId, :at, :userId, :uniqueId, :nickname, :toUserId, :giftId, :giftName,
          :units, :diamondsEach, :pointsEach)`,
-    ).run({ eventId, ...gift });
+      )
+      .run({ eventId, ...gift });
     return Number(lastInsertRowid);
   }
 }

@@ -1,3 +1,5 @@
+import { isLedgerId } from '../checks.ts';
+
 export type LedgerErrorCode = 'GIFT_LEDGER_INPUT' | 'GIFT_LEDGER_STATE' | 'GIFT_LEDGER_SCHEMA';
 
 /** A refusal of the gift ledger; the message is the sentence that the user reads. */
@@ -19,11 +21,6 @@ export function refuseInput(message: string): never {
 /** Refuses an operation that doesn't fit what the ledger holds now. */
 export function refuseState(message: string): never {
   throw new LedgerError('GIFT_LEDGER_STATE', message);
-}
-
-/** Whether a value can name anything in the ledger: many ids come from TikTok, so any character is allowed. */
-export function isLedgerId(value: unknown): value is string {
-  return typeof value === 'string' && value.length >= 1 && value.length <= 80;
 }
 
 /** A whole number from 0 that JavaScript holds exactly. */

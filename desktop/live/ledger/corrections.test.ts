@@ -14,7 +14,7 @@ let changes: number;
 beforeEach(() => {
   ledger = new GiftLedger(':memory:');
   const rules = { giftDancers: { rose: 'lan' }, groupGifts: ['cake'], members: ['lan', 'mai'], heldGifts: ['crown'] };
-  session = ledger.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor, at: 0 });
+  session = ledger.sessions.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor, at: 0 });
   const gifts = [
     { userId: 'binh', giftId: 'kiss', toMemberId: '77' },
     { userId: 'an', giftId: 'kiss', toMemberId: '77' },
@@ -22,9 +22,9 @@ beforeEach(() => {
     { userId: 'an', giftId: 'cake' },
     { userId: 'an', giftId: 'crown', toMemberId: '77' },
   ];
-  ledger.bindViewer(session, 'an', 'hoa', { actor, at: 10 });
+  ledger.corrections.bindViewer(session, 'an', 'hoa', { actor, at: 10 });
   for (const [index, gift] of gifts.entries()) {
-    ledger.ingest(session, { msgId: index + 1, diamondCount: 1, ...gift }, { receivedAt: 10 * (index + 1) });
+    ledger.booking.ingest(session, { msgId: index + 1, diamondCount: 1, ...gift }, { receivedAt: 10 * (index + 1) });
   }
   changes = 0;
   ledger.on('changed', () => changes++);
@@ -34,7 +34,7 @@ beforeEach(() => {
 /** How gifts 1 to 5 are credited. */
 function credited(): string[] {
   return [1, 2, 3, 4, 5].map((giftRef) => {
-    const allocation = ledger.activeAllocation(giftRef);
+    const allocation = ledger.booking.activeAllocation(giftRef);
     return allocation ? [allocation.rule, ...allocation.parts.map((part) => part.dancerId)].join(' ') : 'pending';
   });
 }
@@ -43,14 +43,16 @@ const booked = ['pending', 'viewer hoa', 'gift-map lan', 'group lan mai', 'pendi
 
 test('the MC gives a gift to Dancers or takes it back, and its history stays', () => {
   assert.deepEqual(credited(), booked);
-  ledger.assignGift(3, [{ dancerId: 'mai', weight: 2 }, 'thu'], change);
-  ledger.assignGift(3, [], { ...change, at: 2000 });
+  ledger.corrections.assignGift(3, [{ dancerId: 'mai', weight: 2 }, 'thu'], change);
+  ledger.corrections.assignGift(3, [], { ...change, at: 2000 });
   assert.deepEqual(credited(), ['pending', 'viewer hoa', 'pending', 'group lan mai', 'pending']);
   assert.deepEqual(
-    ledger.pendingGifts(session).map(({ id }) => id),
+    ledger.corrections.pendingGifts(session).map(({ id }) => id),
     [1, 3, 5],
   );
-  const history = ledger.giftHistory(3).map((entry) => [entry.rule, entry.actor, entry.reason, entry.supersededAt]);
+  const history = ledger.records
+    .giftHistory(3)
+    .map((entry) => [entry.rule, entry.actor, entry.reason, entry.supersededAt]);
   assert.deepEqual(history, [
     ['gift-map', 'system', null, 1000],
     ['manual', actor, reason, 2000],
@@ -58,42 +60,45 @@ test('the MC gives a gift to Dancers or takes it back, and its history stays', (
   assert.equal(changes, 2);
 
   const refusals: [step: () => void, message: string][] = [
-    [() => ledger.assignGift(9, ['lan'], change), 'Không tìm thấy bản ghi quà.'],
-    [() => ledger.assignGift(1, ['lan', 'lan'], change), 'Một Dancer chỉ xuất hiện một lần trong phân bổ.'],
-    [() => ledger.assignGift(1, ['lan'], { ...change, reason: '  ' }), 'Cần ghi lý do chỉnh sửa.'],
-    [() => ledger.assignGift(1, ['lan'], { ...change, reason: 'x'.repeat(501) }), 'Cần ghi lý do chỉnh sửa.'],
+    [() => ledger.corrections.assignGift(9, ['lan'], change), 'Không tìm thấy bản ghi quà.'],
+    [() => ledger.corrections.assignGift(1, ['lan', 'lan'], change), 'Một Dancer chỉ xuất hiện một lần trong phân bổ.'],
+    [() => ledger.corrections.assignGift(1, ['lan'], { ...change, reason: '  ' }), 'Cần ghi lý do chỉnh sửa.'],
+    [
+      () => ledger.corrections.assignGift(1, ['lan'], { ...change, reason: 'x'.repeat(501) }),
+      'Cần ghi lý do chỉnh sửa.',
+    ],
   ];
   for (const [step, message] of refusals) assert.throws(step, { message });
-  ledger.endSession(session, { actor });
-  assert.throws(() => ledger.assignGift(1, ['lan'], change), { message: 'Phiên thu quà đã kết thúc.' });
+  ledger.sessions.endSession(session, { actor });
+  assert.throws(() => ledger.corrections.assignGift(1, ['lan'], change), { message: 'Phiên thu quà đã kết thúc.' });
 });
 
 test('a binding for the whole session moves only gifts that nothing stronger credited', () => {
-  assert.equal(ledger.bindViewer(session, 'an', 'thu', { actor, at: 1000 }), 0);
+  assert.equal(ledger.corrections.bindViewer(session, 'an', 'thu', { actor, at: 1000 }), 0);
   assert.deepEqual(credited(), booked);
-  assert.equal(ledger.bindViewer(session, 'an', 'mai', { scope: 'session', actor, at: 1000 }), 1);
+  assert.equal(ledger.corrections.bindViewer(session, 'an', 'mai', { scope: 'session', actor, at: 1000 }), 1);
   assert.deepEqual(credited(), ['pending', 'viewer mai', ...booked.slice(2)]);
-  assert.equal(ledger.boundDancer(session, 'an', 5000), 'mai');
-  assert.equal(ledger.bindViewer(session, 'an', null, { scope: 'session', actor }), 1);
+  assert.equal(ledger.booking.boundDancer(session, 'an', 5000), 'mai');
+  assert.equal(ledger.corrections.bindViewer(session, 'an', null, { scope: 'session', actor }), 1);
   assert.deepEqual(credited(), ['pending', 'pending', ...booked.slice(2)]);
-  const wrong = () => ledger.bindViewer(session, '', 'mai', { actor });
+  const wrong = () => ledger.corrections.bindViewer(session, '', 'mai', { actor });
   assert.throws(wrong, { message: 'Thông tin gắn người xem không hợp lệ.' });
 });
 
 test('naming a guest as a Dancer moves her gifts to her, held ones too', () => {
-  assert.equal(ledger.applyReceivers(session, { actor }), 0);
+  assert.equal(ledger.corrections.applyReceivers(session, { actor }), 0);
   assert.equal(changes, 0);
-  ledger.updateRules(session, { receivers: { 77: 'thu' } }, { actor });
-  assert.equal(ledger.applyReceivers(session, { actor }), 3);
+  ledger.sessions.updateRules(session, { receivers: { 77: 'thu' } }, { actor });
+  assert.equal(ledger.corrections.applyReceivers(session, { actor }), 3);
   assert.deepEqual(credited(), ['receiver thu', 'receiver thu', 'gift-map lan', 'group lan mai', 'receiver thu']);
-  assert.deepEqual([changes, ledger.auditLog(1)[0]?.after], [1, '{"moved":3}']);
+  assert.deepEqual([changes, ledger.records.auditLog(1)[0]?.after], [1, '{"moved":3}']);
 });
 
 test('pending gifts are split evenly, in an ended session too; held ones wait on', () => {
   const split = (dancerIds: string[], roundId: number | null = null) =>
-    ledger.splitPending(session, { ...change, dancerIds, roundId });
-  const round = ledger.startRound(session, { actor, at: 11 });
-  ledger.endSession(session, { actor, at: 100 });
+    ledger.corrections.splitPending(session, { ...change, dancerIds, roundId });
+  const round = ledger.sessions.startRound(session, { actor, at: 11 });
+  ledger.sessions.endSession(session, { actor, at: 100 });
   changes = 0;
   assert.equal(split(['lan'], round), 0);
   assert.equal(changes, 0);
@@ -106,12 +111,14 @@ test('pending gifts are split evenly, in an ended session too; held ones wait on
 });
 
 test('an adjustment belongs to the session or to one of its rounds', () => {
-  const other = ledger.openSession({ teamId: 'other', tiktokAccount: 'studio', actor });
-  const round = ledger.startRound(other, { actor });
+  const other = ledger.sessions.openSession({ teamId: 'other', tiktokAccount: 'studio', actor });
+  const round = ledger.sessions.startRound(other, { actor });
   const adjust = (points: number, roundId: number | null) =>
-    ledger.adjust(session, { ...change, dancerId: 'lan', points, roundId });
+    ledger.corrections.adjust(session, { ...change, dancerId: 'lan', points, roundId });
   adjust(-3, null);
-  assert.deepEqual(ledger.adjustments(session), [{ id: 1, roundId: null, dancerId: 'lan', points: -3, ...change }]);
+  assert.deepEqual(ledger.records.adjustments(session), [
+    { id: 1, roundId: null, dancerId: 'lan', points: -3, ...change },
+  ]);
   assert.throws(() => adjust(0, null), { message: 'Điểm điều chỉnh không hợp lệ.' });
   assert.throws(() => adjust(5, round), { message: 'Vòng chơi không thuộc phiên này.' });
 });

@@ -1,8 +1,11 @@
-import type { Allocation, LedgerGift } from '../../../common/ledger-records.ts';
-import { LedgerBoards } from './boards.ts';
-import { checkActor, checkReason, isLedgerId, refuseInput } from './checks.ts';
+import type { Allocation, LedgerGift } from '../../../common/live/ledger-records.ts';
+import { isLedgerId } from '../checks.ts';
+import type { LedgerBooking } from './booking.ts';
+import { checkActor, checkReason, refuseInput } from './checks.ts';
+import type { KeptBoards } from './kept-boards.ts';
+import type { LedgerStore } from './ledger-store.ts';
 import { checkParts, evenly, type LedgerRules, ownValue } from './rules.ts';
-import type { Change } from './sessions.ts';
+import type { Change, LedgerSessions } from './sessions.ts';
 
 /** A change that the MC answers for: 1 to 500 characters say why. */
 interface Correction extends Change {
@@ -13,19 +16,31 @@ interface Correction extends Change {
  * What the MC changes after the booking. Corrections only move points: none announces a gift again. Whatever they
  * replace stays in the gift's history.
  */
-export class LedgerCorrections extends LedgerBoards {
+export class LedgerCorrections {
+  readonly #store: LedgerStore;
+  readonly #kept: KeptBoards;
+  readonly #sessions: LedgerSessions;
+  readonly #booking: LedgerBooking;
+
+  constructor(store: LedgerStore, kept: KeptBoards, sessions: LedgerSessions, booking: LedgerBooking) {
+    this.#store = store;
+    this.#kept = kept;
+    this.#sessions = sessions;
+    this.#booking = booking;
+  }
+
   /** Gives a gift to Dancers (ids, or parts with weights); an empty list sends it back to the MC. */
   assignGift(giftRef: number, parts: unknown, { actor, reason, at = Date.now() }: Correction): void {
     checkActor(actor);
     const why = checkReason(reason);
     const checked = checkParts(parts);
-    this.tx(() => {
-      const { sessionId, allocation: before } = this.gift(giftRef);
-      this.live(sessionId);
+    this.#store.tx(() => {
+      const { sessionId, allocation: before } = this.#booking.gift(giftRef);
+      this.#sessions.live(sessionId);
       const allocation: Allocation | null = checked.length > 0 ? { rule: 'manual', parts: checked } : null;
-      this.writeAllocation(giftRef, allocation, actor, why, at);
-      this.audit(actor, 'gift.assign', giftRef, before, checked, at);
-      this.announceChange(sessionId);
+      this.#booking.writeAllocation(giftRef, allocation, actor, why, at);
+      this.#store.audit(actor, 'gift.assign', giftRef, before, checked, at);
+      this.#store.announceChange(sessionId);
     });
   }
 
@@ -44,16 +59,16 @@ export class LedgerCorrections extends LedgerBoards {
     if (!isLedgerId(userId) || !(dancerId === null || isLedgerId(dancerId)) || !isScope) {
       refuseInput('Thông tin gắn người xem không hợp lệ.');
     }
-    return this.tx(() => {
-      const { rules, startedAt } = this.live(sessionId);
-      this.bind(sessionId, userId, dancerId, scope === 'session' ? startedAt : at, actor, at);
+    return this.#store.tx(() => {
+      const { rules, startedAt } = this.#sessions.live(sessionId);
+      this.#booking.bind(sessionId, userId, dancerId, scope === 'session' ? startedAt : at, actor, at);
       const gifts = scope === 'session' ? this.#undecidedGifts(sessionId).filter((gift) => gift.userId === userId) : [];
       const moved = gifts.filter((gift) => !isHeld(rules, gift));
       const allocation = dancerId === null ? null : evenly('viewer', [dancerId]);
-      for (const { id } of moved) this.writeAllocation(id, allocation, actor, 'Gắn người xem cả phiên', at);
+      for (const { id } of moved) this.#booking.writeAllocation(id, allocation, actor, 'Gắn người xem cả phiên', at);
       const after = { dancerId, scope, reallocated: moved.length };
-      this.audit(actor, 'viewer.bind', `${sessionId}:${userId}`, undefined, after, at);
-      this.announceChange(sessionId);
+      this.#store.audit(actor, 'viewer.bind', `${sessionId}:${userId}`, undefined, after, at);
+      this.#store.announceChange(sessionId);
       return moved.length;
     });
   }
@@ -75,33 +90,35 @@ export class LedgerCorrections extends LedgerBoards {
     if (!isLedgerId(dancerId) || !Number.isSafeInteger(points) || points === 0) {
       refuseInput('Điểm điều chỉnh không hợp lệ.');
     }
-    this.tx(() => {
-      this.live(sessionId);
-      this.window(sessionId, roundId);
-      this.sql(
-        `INSERT INTO adjustments (session_id, round_id, dancer_id, points, actor, reason, at)
+    this.#store.tx(() => {
+      this.#sessions.live(sessionId);
+      this.#sessions.window(sessionId, roundId);
+      this.#store
+        .sql(
+          `INSERT INTO adjustments (session_id, round_id, dancer_id, points, actor, reason, at)
          VALUES (?, ?, ?, ?, ?, ?, ?)`,
-      ).run(sessionId, roundId, dancerId, points, actor, why, at);
-      this.audit(actor, 'score.adjust', sessionId, undefined, { dancerId, points, roundId, reason: why }, at);
-      this.announceChange(sessionId);
+        )
+        .run(sessionId, roundId, dancerId, points, actor, why, at);
+      this.#store.audit(actor, 'score.adjust', sessionId, undefined, { dancerId, points, roundId, reason: why }, at);
+      this.#store.announceChange(sessionId);
     });
   }
 
   /** Moves the gifts of guests whom the rules now name to their Dancers. Gives back how many moved. */
   applyReceivers(sessionId: string, { actor, at = Date.now() }: Change): number {
     checkActor(actor);
-    return this.tx(() => {
-      const { receivers = {} } = this.live(sessionId).rules;
+    return this.#store.tx(() => {
+      const { receivers = {} } = this.#sessions.live(sessionId).rules;
       let moved = 0;
       for (const { id, toUserId } of this.#undecidedGifts(sessionId)) {
         const dancerId = toUserId === null ? undefined : ownValue(receivers, toUserId);
         if (dancerId === undefined) continue;
-        this.writeAllocation(id, evenly('receiver', [dancerId]), actor, 'Idol nhận quà', at);
+        this.#booking.writeAllocation(id, evenly('receiver', [dancerId]), actor, 'Idol nhận quà', at);
         moved += 1;
       }
       if (moved > 0) {
-        this.audit(actor, 'gift.receivers', sessionId, undefined, { moved }, at);
-        this.announceChange(sessionId);
+        this.#store.audit(actor, 'gift.receivers', sessionId, undefined, { moved }, at);
+        this.#store.announceChange(sessionId);
       }
       return moved;
     });
@@ -127,18 +144,19 @@ export class LedgerCorrections extends LedgerBoards {
     if (!isList || !dancerIds.every(isLedgerId) || new Set(dancerIds).size < dancerIds.length) {
       refuseInput('Danh sách Dancer chia quà không hợp lệ.');
     }
-    return this.tx(() => {
-      const { rules } = this.session(sessionId);
-      const [from, to] = this.window(sessionId, roundId);
-      const gifts = this.boardsOf(sessionId)
+    return this.#store.tx(() => {
+      const { rules } = this.#sessions.session(sessionId);
+      const [from, to] = this.#sessions.window(sessionId, roundId);
+      const gifts = this.#kept
+        .of(sessionId)
         .gifts()
         .filter((gift) => !gift.allocation && from <= gift.at && gift.at <= to && !isHeld(rules, gift));
-      for (const { id } of gifts) this.writeAllocation(id, evenly('split', dancerIds), actor, why, at);
+      for (const { id } of gifts) this.#booking.writeAllocation(id, evenly('split', dancerIds), actor, why, at);
       if (gifts.length > 0) {
         const after = { roundId, dancerIds, split: gifts.length, reason: why };
-        this.audit(actor, 'gift.split', sessionId, undefined, after, at);
-        this.afterCommit(() => this.endedBoards.delete(sessionId));
-        this.announceChange(sessionId);
+        this.#store.audit(actor, 'gift.split', sessionId, undefined, after, at);
+        this.#store.afterCommit(() => this.#kept.forgetEnded(sessionId));
+        this.#store.announceChange(sessionId);
       }
       return gifts.length;
     });
@@ -146,7 +164,8 @@ export class LedgerCorrections extends LedgerBoards {
 
   /** The gifts that wait for the MC, in the order in which they came. */
   pendingGifts(sessionId: string): LedgerGift[] {
-    return this.boardsOf(sessionId)
+    return this.#kept
+      .of(sessionId)
       .gifts()
       .filter((gift) => !gift.allocation)
       .sort((a, b) => a.at - b.at);
@@ -154,7 +173,8 @@ export class LedgerCorrections extends LedgerBoards {
 
   /** The gifts that nothing stronger than a viewer's binding has credited. */
   #undecidedGifts(sessionId: string): LedgerGift[] {
-    return this.boardsOf(sessionId)
+    return this.#kept
+      .of(sessionId)
       .gifts()
       .filter(({ allocation }) => !allocation || allocation.rule === 'viewer');
   }

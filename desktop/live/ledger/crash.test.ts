@@ -32,11 +32,11 @@ else {
     assert(announced.length >= 300);
     for (const line of announced) {
       const gift = JSON.parse(line);
-      assert.deepEqual(ledger.gift(gift.id), gift);
+      assert.deepEqual(ledger.booking.gift(gift.id), gift);
     }
-    const [session] = ledger.openSessions();
-    const events = ledger.sql(`SELECT COUNT(*) AS counted FROM raw_events WHERE outcome = 'counted'`).get();
-    assert.equal(ledger.received(session?.id ?? '').records, events?.counted);
+    const [session] = ledger.sessions.openSessions();
+    const events = ledger.db.prepare(`SELECT COUNT(*) AS counted FROM raw_events WHERE outcome = 'counted'`).get();
+    assert.equal(ledger.boards.received(session?.id ?? '').records, events?.counted);
     ledger.close();
   });
 }
@@ -45,9 +45,9 @@ else {
 function storm(file: string): void {
   const ledger = new GiftLedger(file);
   const rules = { groupGifts: ['cake'], members: ['lan', 'mai', 'thu'], giftDancers: { rose: 'lan' } };
-  const session = ledger.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor: 'storm' });
+  const session = ledger.sessions.openSession({ teamId: 'room', tiktokAccount: 'studio', rules, actor: 'storm' });
   ledger.on('gift', ({ gift }) => writeSync(1, `${JSON.stringify(gift)}\n`));
   for (let msgId = 1; ; msgId++) {
-    ledger.ingest(session, { msgId, userId: 'an', giftId: msgId % 2 ? 'cake' : 'rose', diamondCount: 1 });
+    ledger.booking.ingest(session, { msgId, userId: 'an', giftId: msgId % 2 ? 'cake' : 'rose', diamondCount: 1 });
   }
 }

@@ -10,12 +10,18 @@ const folder = mkdtempSync(join(tmpdir(), 'ledger-'));
 try {
   const ledger = new GiftLedger(join(folder, 'ledger.sqlite'));
   const giftDancers = Object.fromEntries(Array.from({ length: 24 }, (_, index) => [index, `dancer-${index}`]));
-  const session = ledger.openSession({ teamId: 'room', tiktokAccount: 'studio', rules: { giftDancers }, actor });
-  const plain = ledger.openSession({ teamId: 'plain', tiktokAccount: 'studio', actor });
+  const session = ledger.sessions.openSession({
+    teamId: 'room',
+    tiktokAccount: 'studio',
+    rules: { giftDancers },
+    actor,
+  });
+  const plain = ledger.sessions.openSession({ teamId: 'plain', tiktokAccount: 'studio', actor });
 
   let sent = 0;
   const book = (count: number) => {
-    for (const end = sent + count; sent < end; sent++) ledger.ingest(session, message(sent), { receivedAt: sent });
+    for (const end = sent + count; sent < end; sent++)
+      ledger.booking.ingest(session, message(sent), { receivedAt: sent });
   };
   let bookedMs = 0;
   let plainMs = 0;
@@ -31,17 +37,20 @@ try {
   book(100_000 - sent);
   ledger.db.exec('PRAGMA synchronous = FULL');
   const readBoards = () => {
-    ledger.scoreboard(session);
-    ledger.received(session);
-    ledger.viewerRanking(session);
+    ledger.boards.scoreboard(session);
+    ledger.boards.received(session);
+    ledger.boards.viewerRanking(session);
   };
   const holdUps = monitorEventLoopDelay({ resolution: 1 });
   holdUps.enable();
-  await ledger.prepareBoards();
+  await ledger.boards.prepareBoards();
   holdUps.disable();
   const firstMs = milliseconds(readBoards);
   const afterGift = median(() => book(1), readBoards);
-  const afterCorrection = median((turn) => ledger.assignGift(turn, ['dancer-1'], { actor, reason: actor }), readBoards);
+  const afterCorrection = median(
+    (turn) => ledger.corrections.assignGift(turn, ['dancer-1'], { actor, reason: actor }),
+    readBoards,
+  );
   console.log(`scoreboard, totals and viewer ranking at 100,000 gifts, together:`);
   console.log(`  after a new gift: ${afterGift.toFixed(2)} ms (aim: under 5 ms)`);
   console.log(`  after a correction: ${afterCorrection.toFixed(0)} ms`);

@@ -1,10 +1,44 @@
+import { EventEmitter } from 'node:events';
+import type { DatabaseSync } from 'node:sqlite';
+import { LedgerAudience } from './audience.ts';
+import { LedgerBoards } from './boards.ts';
+import { LedgerBooking } from './booking.ts';
+import { LedgerCorrections } from './corrections.ts';
+import { KeptBoards } from './kept-boards.ts';
+import { type LedgerEvents, LedgerStore } from './ledger-store.ts';
 import { LedgerRecords } from './records.ts';
+import { openLedgerDatabase } from './schema.ts';
+import { LedgerSessions } from './sessions.ts';
 
 /**
  * The store of record of the live side: sessions, every gift with the Dancers it counts for, rounds and corrections, in
  * one SQLite file. Every operation is synchronous and every write is whole or not there at all.
- *
- * One class to its callers, written in layers, each on top of the one before: store, sessions, booking, boards,
- * corrections, audience, records.
  */
-export class GiftLedger extends LedgerRecords {}
+export class GiftLedger extends EventEmitter<LedgerEvents> {
+  /** The open connection. SQL on its tables is written in this folder alone. */
+  readonly db: DatabaseSync;
+  readonly sessions: LedgerSessions;
+  readonly booking: LedgerBooking;
+  readonly boards: LedgerBoards;
+  readonly corrections: LedgerCorrections;
+  readonly audience: LedgerAudience;
+  readonly records: LedgerRecords;
+
+  /** Opens or creates a ledger file, or ":memory:". */
+  constructor(file: string) {
+    super();
+    this.db = openLedgerDatabase(file);
+    const store = new LedgerStore(this.db, this);
+    const kept = new KeptBoards(store);
+    this.sessions = new LedgerSessions(store, kept);
+    this.booking = new LedgerBooking(store, kept, this.sessions);
+    this.boards = new LedgerBoards(store, kept, this.sessions);
+    this.corrections = new LedgerCorrections(store, kept, this.sessions, this.booking);
+    this.audience = new LedgerAudience(store);
+    this.records = new LedgerRecords(store, this.booking);
+  }
+
+  close(): void {
+    this.db.close();
+  }
+}

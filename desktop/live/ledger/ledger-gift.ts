@@ -1,5 +1,5 @@
 import type { SQLInputValue } from 'node:sqlite';
-import type { LedgerGift } from '../../../common/ledger-records.ts';
+import type { LedgerGift } from '../../../common/live/ledger-records.ts';
 import type { LedgerStore } from './ledger-store.ts';
 
 /** Read in some milliseconds. */

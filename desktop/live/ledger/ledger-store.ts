@@ -1,7 +1,6 @@
-import { EventEmitter } from 'node:events';
+import type { EventEmitter } from 'node:events';
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
-import type { Allocation, LedgerGift } from '../../../common/ledger-records.ts';
-import { openLedgerDatabase } from './schema.ts';
+import type { Allocation, LedgerGift } from '../../../common/live/ledger-records.ts';
 
 /** Both events follow the commit. Whatever a listener throws reaches the caller of the operation; the change stays. */
 export type LedgerEvents = {
@@ -11,21 +10,16 @@ export type LedgerEvents = {
   changed: [{ sessionId: string }];
 };
 
-/** The database of the ledger: statements, transactions and the audit trail. */
-export class LedgerStore extends EventEmitter<LedgerEvents> {
-  /** The open connection, for what the ledger doesn't offer itself. */
+/** What the parts of the ledger share of its database: statements, transactions and the audit trail. */
+export class LedgerStore {
   readonly db: DatabaseSync;
+  readonly #events: EventEmitter<LedgerEvents>;
   readonly #statements = new Map<string, StatementSync>();
   #effects: (() => void)[] = [];
 
-  /** Opens or creates a ledger file, or ":memory:". */
-  constructor(file: string) {
-    super();
-    this.db = openLedgerDatabase(file);
-  }
-
-  close(): void {
-    this.db.close();
+  constructor(db: DatabaseSync, events: EventEmitter<LedgerEvents>) {
+    this.db = db;
+    this.#events = events;
   }
 
   /** The prepared statement of a text, made once. */
@@ -57,12 +51,16 @@ export class LedgerStore extends EventEmitter<LedgerEvents> {
   }
 
   /** Within `tx`: what follows the commit, in this order, and never happens when the transaction fails. */
-  protected afterCommit(effect: () => void): void {
+  afterCommit(effect: () => void): void {
     this.#effects.push(effect);
   }
 
-  protected announceChange(sessionId: string): void {
-    this.afterCommit(() => this.emit('changed', { sessionId }));
+  announceGift(booked: LedgerEvents['gift'][0]): void {
+    this.afterCommit(() => this.#events.emit('gift', booked));
+  }
+
+  announceChange(sessionId: string): void {
+    this.afterCommit(() => this.#events.emit('changed', { sessionId }));
   }
 
   /** Adds a line to the audit trail. A value that is null is kept as such, an absent one leaves its column empty. */

@@ -1,7 +1,7 @@
-import type { ActiveAllocation, LedgerGift } from '../../../common/ledger-records.ts';
+import type { ActiveAllocation, LedgerGift } from '../../../common/live/ledger-records.ts';
 import { countUpTo } from './in-order.ts';
+import { ALWAYS, type Period } from './period.ts';
 import type { SessionBoards } from './session-boards.ts';
-import { ALWAYS, type Period } from './sessions.ts';
 import {
   CreditTally,
   GiftCountTally,

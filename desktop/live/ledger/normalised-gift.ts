@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { pictureAddress } from '../../../common/picture-hosts.ts';
+import { pictureAddress } from '../../../common/live/picture-hosts.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isCount } from './checks.ts';
 

@@ -1,5 +1,6 @@
-import type { AdjustmentRecord, AllocationPart } from '../../../common/ledger-records.ts';
-import { LedgerAudience } from './audience.ts';
+import type { AdjustmentRecord, AllocationPart } from '../../../common/live/ledger-records.ts';
+import type { LedgerBooking } from './booking.ts';
+import type { LedgerStore } from './ledger-store.ts';
 
 export interface AllocationHistoryEntry {
   id: number;
@@ -30,10 +31,18 @@ export interface AuditEntry {
 }
 
 /** What was done to the ledger, by whom and when. */
-export class LedgerRecords extends LedgerAudience {
+export class LedgerRecords {
+  readonly #store: LedgerStore;
+  readonly #booking: LedgerBooking;
+
+  constructor(store: LedgerStore, booking: LedgerBooking) {
+    this.#store = store;
+    this.#booking = booking;
+  }
+
   /** The session's bonuses and penalties, newest first. */
   adjustments(sessionId: string, { limit = 20 }: { limit?: number } = {}): AdjustmentRecord[] {
-    return this.all<AdjustmentRecord>(
+    return this.#store.all<AdjustmentRecord>(
       `SELECT id, round_id AS roundId, dancer_id AS dancerId, points, actor, reason, at
        FROM adjustments WHERE session_id = ? ORDER BY id DESC LIMIT ?`,
       sessionId,
@@ -43,16 +52,18 @@ export class LedgerRecords extends LedgerAudience {
 
   /** Every allocation that a gift ever had, oldest first. */
   giftHistory(giftRef: number): AllocationHistoryEntry[] {
-    return this.all<Omit<AllocationHistoryEntry, 'parts'>>(
-      `SELECT id, rule, actor, reason, created_at AS createdAt, superseded_at AS supersededAt
+    return this.#store
+      .all<Omit<AllocationHistoryEntry, 'parts'>>(
+        `SELECT id, rule, actor, reason, created_at AS createdAt, superseded_at AS supersededAt
        FROM allocations WHERE gift_ref = ? ORDER BY id`,
-      giftRef,
-    ).map((allocation) => ({ ...allocation, parts: this.parts(allocation.id) }));
+        giftRef,
+      )
+      .map((allocation) => ({ ...allocation, parts: this.#booking.parts(allocation.id) }));
   }
 
   /** The states of the gift source's connection, as they were noted. */
   sourceLog(sessionId: string): SourceLogEntry[] {
-    return this.all<SourceLogEntry>(
+    return this.#store.all<SourceLogEntry>(
       'SELECT at, status, detail FROM source_status WHERE session_id = ? ORDER BY id',
       sessionId,
     );
@@ -60,7 +71,7 @@ export class LedgerRecords extends LedgerAudience {
 
   /** The newest lines of the audit trail, newest first. */
   auditLog(limit = 200): AuditEntry[] {
-    return this.all<AuditEntry>(
+    return this.#store.all<AuditEntry>(
       'SELECT id, at, actor, action, target, before, after FROM audit ORDER BY id DESC LIMIT ?',
       limit,
     );

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Allocation } from '../../../common/ledger-records.ts';
+import type { Allocation } from '../../../common/live/ledger-records.ts';
 import { allocate, checkParts, normalizeRules } from './rules.ts';
 
 test('the first rule that fits credits a gift', () => {

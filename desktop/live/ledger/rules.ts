@@ -1,7 +1,8 @@
-import type { AllocationRule } from '../../../common/gift-music.ts';
-import type { Allocation, AllocationPart } from '../../../common/ledger-records.ts';
+import type { AllocationRule } from '../../../common/live/gift-music.ts';
+import type { Allocation, AllocationPart } from '../../../common/live/ledger-records.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import { isCount, isLedgerId, refuseInput } from './checks.ts';
+import { isLedgerId } from '../checks.ts';
+import { isCount, refuseInput } from './checks.ts';
 
 /** Whom the gifts of a session count for. */
 export interface LedgerRules {

@@ -1,6 +1,6 @@
-import type { AllocationRule } from '../../../common/gift-music.ts';
-import type { LedgerGift, ReceivedSummary, ViewerRankRow } from '../../../common/ledger-records.ts';
-import type { Period } from './sessions.ts';
+import type { AllocationRule } from '../../../common/live/gift-music.ts';
+import type { LedgerGift, ReceivedSummary, ViewerRankRow } from '../../../common/live/ledger-records.ts';
+import type { Period } from './period.ts';
 
 /**
  * What the gifts of one session amount to within given times, which never overlap. The ledger reads an open session's

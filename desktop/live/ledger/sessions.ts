@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord } from '../../../common/record-checks.ts';
-import { checkActor, isLedgerId, refuseInput, refuseState } from './checks.ts';
-import { LedgerStore } from './ledger-store.ts';
-import type { LiveBoards } from './live-boards.ts';
+import { isLedgerId } from '../checks.ts';
+import { checkActor, refuseInput, refuseState } from './checks.ts';
+import type { KeptBoards } from './kept-boards.ts';
+import type { LedgerStore } from './ledger-store.ts';
+import { ALWAYS, type Period } from './period.ts';
 import { type LedgerRules, normalizeRules } from './rules.ts';
 
 /** One live of a team. Times are milliseconds since the epoch. */
@@ -31,11 +33,6 @@ export interface LedgerRound {
   endedAt: number | null;
 }
 
-/** A time from and a time to, both included. */
-export type Period = readonly [from: number, to: number];
-
-export const ALWAYS: Period = [Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER];
-
 /** Who makes a change, and when: now, unless told otherwise. */
 export interface Change {
   actor: string;
@@ -62,9 +59,14 @@ const ROUND = `SELECT id, session_id AS sessionId, config, started_at AS started
   FROM rounds WHERE id = ?`;
 
 /** The sessions of the ledger, their rules and their rounds. */
-export class LedgerSessions extends LedgerStore {
-  /** The boards of open sessions, each in memory from its first use on. */
-  protected readonly openBoards = new Map<string, LiveBoards>();
+export class LedgerSessions {
+  readonly #store: LedgerStore;
+  readonly #kept: KeptBoards;
+
+  constructor(store: LedgerStore, kept: KeptBoards) {
+    this.#store = store;
+    this.#kept = kept;
+  }
 
   /** Opens a session and gives back its id. A team has at most one open session. */
   openSession({
@@ -87,18 +89,12 @@ export class LedgerSessions extends LedgerStore {
     if (![teamId, tiktokAccount, source].every(isLedgerId)) refuseInput('Thông tin phiên thu quà không hợp lệ.');
     const checked = normalizeRules(rules);
     const id = randomUUID();
-    this.tx(() => {
+    this.#store.tx(() => {
       if (this.openSessionOf(teamId)) refuseState('Nhóm này đang có phiên thu quà chưa kết thúc.');
-      this.sql('INSERT INTO sessions VALUES (?, ?, ?, ?, ?, ?, ?, NULL)').run(
-        id,
-        teamId,
-        tiktokAccount,
-        source,
-        simulated ? 1 : 0,
-        JSON.stringify(checked),
-        at,
-      );
-      this.audit(
+      this.#store
+        .sql('INSERT INTO sessions VALUES (?, ?, ?, ?, ?, ?, ?, NULL)')
+        .run(id, teamId, tiktokAccount, source, simulated ? 1 : 0, JSON.stringify(checked), at);
+      this.#store.audit(
         actor,
         'session.open',
         id,
@@ -111,8 +107,15 @@ export class LedgerSessions extends LedgerStore {
   }
 
   session(id: string): LedgerSession {
-    const row = this.one<SessionRow>(`${SESSIONS} WHERE id = ?`, id);
+    const row = this.#store.one<SessionRow>(`${SESSIONS} WHERE id = ?`, id);
     return row ? toSession(row) : refuseState('Không tìm thấy phiên thu quà.');
+  }
+
+  /** Null for a session that the ledger doesn't know. */
+  teamOf(id: string): string | null {
+    return (
+      this.#store.one<{ teamId: string }>('SELECT team_id AS teamId FROM sessions WHERE id = ?', id)?.teamId ?? null
+    );
   }
 
   /** The session, which must be open. */
@@ -122,35 +125,35 @@ export class LedgerSessions extends LedgerStore {
   }
 
   openSessionOf(teamId: string): LedgerSession | null {
-    const row = this.one<SessionRow>(`${SESSIONS} WHERE team_id = ? AND ended_at IS NULL`, teamId);
+    const row = this.#store.one<SessionRow>(`${SESSIONS} WHERE team_id = ? AND ended_at IS NULL`, teamId);
     return row ? toSession(row) : null;
   }
 
   /** The team's latest session by its start, open or ended. */
   lastSessionOf(teamId: string): LedgerSession | null {
-    const row = this.one<SessionRow>(`${SESSIONS} WHERE team_id = ? ORDER BY started_at DESC LIMIT 1`, teamId);
+    const row = this.#store.one<SessionRow>(`${SESSIONS} WHERE team_id = ? ORDER BY started_at DESC LIMIT 1`, teamId);
     return row ? toSession(row) : null;
   }
 
   /** Every session, oldest start first. */
   allSessions(): LedgerSession[] {
-    return this.all<SessionRow>(`${SESSIONS} ORDER BY started_at`).map(toSession);
+    return this.#store.all<SessionRow>(`${SESSIONS} ORDER BY started_at`).map(toSession);
   }
 
   openSessions(): LedgerSession[] {
-    return this.all<SessionRow>(`${SESSIONS} WHERE ended_at IS NULL`).map(toSession);
+    return this.#store.all<SessionRow>(`${SESSIONS} WHERE ended_at IS NULL`).map(toSession);
   }
 
   /** Ends a session for good, and with it the round that is still open. */
   endSession(id: string, { actor, at = Date.now() }: Change): void {
     checkActor(actor);
-    this.tx(() => {
+    this.#store.tx(() => {
       this.live(id);
-      this.sql('UPDATE rounds SET ended_at = ? WHERE session_id = ? AND ended_at IS NULL').run(at, id);
-      this.sql('UPDATE sessions SET ended_at = ? WHERE id = ?').run(at, id);
-      this.audit(actor, 'session.end', id, undefined, undefined, at);
-      this.afterCommit(() => this.openBoards.delete(id));
-      this.announceChange(id);
+      this.#store.sql('UPDATE rounds SET ended_at = ? WHERE session_id = ? AND ended_at IS NULL').run(at, id);
+      this.#store.sql('UPDATE sessions SET ended_at = ? WHERE id = ?').run(at, id);
+      this.#store.audit(actor, 'session.end', id, undefined, undefined, at);
+      this.#store.afterCommit(() => this.#kept.forget(id));
+      this.#store.announceChange(id);
     });
   }
 
@@ -158,11 +161,11 @@ export class LedgerSessions extends LedgerStore {
   updateRules(id: string, patch: unknown, { actor }: { actor: string }): LedgerRules {
     checkActor(actor);
     if (!isRecord(patch)) refuseInput('Luật tính điểm không hợp lệ.');
-    return this.tx(() => {
+    return this.#store.tx(() => {
       const before = this.live(id).rules;
       const rules = normalizeRules({ ...before, ...patch });
-      this.sql('UPDATE sessions SET rules = ? WHERE id = ?').run(JSON.stringify(rules), id);
-      this.audit(actor, 'session.rules', id, before, rules);
+      this.#store.sql('UPDATE sessions SET rules = ? WHERE id = ?').run(JSON.stringify(rules), id);
+      this.#store.audit(actor, 'session.rules', id, before, rules);
       return rules;
     });
   }
@@ -174,27 +177,27 @@ export class LedgerSessions extends LedgerStore {
   ): number {
     checkActor(actor);
     if (!isLedgerId(mode) || !isRecord(config)) refuseInput('Cấu hình vòng chơi không hợp lệ.');
-    return this.tx(() => {
+    return this.#store.tx(() => {
       this.live(sessionId);
       if (this.currentRound(sessionId)) refuseState('Vòng trước chưa kết thúc.');
-      const { lastInsertRowid } = this.sql(
-        'INSERT INTO rounds (session_id, mode, config, started_at) VALUES (?, ?, ?, ?)',
-      ).run(sessionId, mode, JSON.stringify(config), at);
-      this.audit(actor, 'round.start', Number(lastInsertRowid), undefined, { mode, config }, at);
-      this.announceChange(sessionId);
+      const { lastInsertRowid } = this.#store
+        .sql('INSERT INTO rounds (session_id, mode, config, started_at) VALUES (?, ?, ?, ?)')
+        .run(sessionId, mode, JSON.stringify(config), at);
+      this.#store.audit(actor, 'round.start', Number(lastInsertRowid), undefined, { mode, config }, at);
+      this.#store.announceChange(sessionId);
       return Number(lastInsertRowid);
     });
   }
 
   endRound(roundId: number, { actor, at = Date.now() }: Change): void {
     checkActor(actor);
-    this.tx(() => {
-      const round = this.one<RoundRow>(ROUND, roundId);
+    this.#store.tx(() => {
+      const round = this.#store.one<RoundRow>(ROUND, roundId);
       if (round?.endedAt !== null) refuseState('Vòng chơi không còn mở.');
       if (!Number.isSafeInteger(at) || at < round.startedAt) refuseInput('Thời điểm kết thúc vòng không hợp lệ.');
-      this.sql('UPDATE rounds SET ended_at = ? WHERE id = ?').run(at, roundId);
-      this.audit(actor, 'round.end', roundId, undefined, undefined, at);
-      this.announceChange(round.sessionId);
+      this.#store.sql('UPDATE rounds SET ended_at = ? WHERE id = ?').run(at, roundId);
+      this.#store.audit(actor, 'round.end', roundId, undefined, undefined, at);
+      this.#store.announceChange(round.sessionId);
     });
   }
 
@@ -204,8 +207,8 @@ export class LedgerSessions extends LedgerStore {
    */
   reopenRound(roundId: number, { endsAt, actor, at = Date.now() }: Change & { endsAt?: unknown }): void {
     checkActor(actor);
-    this.tx(() => {
-      const round = this.one<RoundRow>(ROUND, roundId);
+    this.#store.tx(() => {
+      const round = this.#store.one<RoundRow>(ROUND, roundId);
       if (!round || round.endedAt === null) refuseState('Vòng này không ở trạng thái đã kết thúc.');
       this.live(round.sessionId);
       if (this.currentRound(round.sessionId)) refuseState('Đang có vòng khác chạy.');
@@ -216,34 +219,36 @@ export class LedgerSessions extends LedgerStore {
       const { endsAt: oldDeadline = null, ...rest } = parseConfig(round.config);
       const deadline = endsAt === undefined ? oldDeadline : endsAt;
       const config = deadline === null ? rest : { ...rest, endsAt: deadline };
-      this.sql('UPDATE rounds SET ended_at = NULL, config = ? WHERE id = ?').run(JSON.stringify(config), roundId);
+      this.#store
+        .sql('UPDATE rounds SET ended_at = NULL, config = ? WHERE id = ?')
+        .run(JSON.stringify(config), roundId);
       const before = { endedAt: round.endedAt, endsAt: oldDeadline };
-      this.audit(actor, 'round.reopen', roundId, before, { endsAt: deadline }, at);
-      this.announceChange(round.sessionId);
+      this.#store.audit(actor, 'round.reopen', roundId, before, { endsAt: deadline }, at);
+      this.#store.announceChange(round.sessionId);
     });
   }
 
   /** The session's rounds in the order in which they were opened. */
   rounds(sessionId: string): LedgerRound[] {
-    return this.all<RoundRow>(`${ROUNDS} ORDER BY id`, sessionId).map(toRound);
+    return this.#store.all<RoundRow>(`${ROUNDS} ORDER BY id`, sessionId).map(toRound);
   }
 
   /** The open round. A timed one stays open after its deadline until someone ends it. */
   currentRound(sessionId: string): LedgerRound | null {
-    const row = this.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE endedAt IS NULL`, sessionId);
+    const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE endedAt IS NULL`, sessionId);
     return row ? toRound(row) : null;
   }
 
   /** The round opened last, open or ended. */
   lastRound(sessionId: string): LedgerRound | null {
-    const row = this.one<RoundRow>(`SELECT * FROM (${ROUNDS}) ORDER BY id DESC LIMIT 1`, sessionId);
+    const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) ORDER BY id DESC LIMIT 1`, sessionId);
     return row ? toRound(row) : null;
   }
 
   /** The time in which a round counts gifts; without a round, all time. */
   window(sessionId: string, roundId: number | null = null): Period {
     if (roundId === null) return ALWAYS;
-    const round = this.one<RoundRow>(ROUND, roundId);
+    const round = this.#store.one<RoundRow>(ROUND, roundId);
     if (round?.sessionId !== sessionId) refuseInput('Vòng chơi không thuộc phiên này.');
     return roundPeriod({ ...round, config: parseConfig(round.config) });
   }
@@ -256,12 +261,9 @@ export class LedgerSessions extends LedgerStore {
     at: number = Date.now(),
   ): void {
     if (!['connected', 'disconnected', 'error'].includes(status)) refuseInput('Trạng thái nguồn quà không hợp lệ.');
-    this.sql('INSERT INTO source_status (session_id, at, status, detail) VALUES (?, ?, ?, ?)').run(
-      sessionId,
-      at,
-      status,
-      detail?.slice(0, 500) ?? null,
-    );
+    this.#store
+      .sql('INSERT INTO source_status (session_id, at, status, detail) VALUES (?, ?, ?, ?)')
+      .run(sessionId, at, status, detail?.slice(0, 500) ?? null);
   }
 }
 

@@ -1,8 +1,8 @@
-import type { LedgerGift, ViewerRankRow } from '../../../common/ledger-records.ts';
+import type { LedgerGift, ViewerRankRow } from '../../../common/live/ledger-records.ts';
 import { sessionGifts } from './ledger-gift.ts';
 import type { LedgerStore } from './ledger-store.ts';
+import { ALWAYS, type Period } from './period.ts';
 import type { GiftCount, GiftTotals, ReceivedTimelineEntry, SessionBoards, TimelineEntry } from './session-boards.ts';
-import { ALWAYS, type Period } from './sessions.ts';
 
 /** Sums are read as REAL (`TOTAL`): one absurd count from outside must not overflow a session's boards. */
 const GIFTS = `json_each(?) AS time

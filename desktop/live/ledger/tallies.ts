@@ -1,4 +1,4 @@
-import type { LedgerGift, ViewerRankRow } from '../../../common/ledger-records.ts';
+import type { LedgerGift, ViewerRankRow } from '../../../common/live/ledger-records.ts';
 import { entryOf } from '../entry-of.ts';
 import { insertByTime } from './in-order.ts';
 import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry } from './session-boards.ts';

@@ -4,7 +4,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { type TestContext, test } from 'node:test';
 import { inspect } from 'node:util';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { TestTimers } from '../test-timers.ts';
+import { TestTimers } from '../testing/timers.ts';
 import { buildUrl, EulerGiftSource, normalizeUniqueId, retryDelay } from './euler-source.ts';
 import type { GiftSourceStatus } from './live-source.ts';
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
+import { pictureAddress } from '../../../common/live/picture-hosts.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
-import { pictureAddress } from '../../../common/picture-hosts.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isCount } from '../ledger/checks.ts';
 import { tiktokWebAddress, tiktokWebcastAddress } from '../outside-addresses.ts';

@@ -117,7 +117,7 @@ export type ReplayCounts = Record<IngestResult['outcome'], number>;
 export function replay(ledger: GiftLedger, sessionId: string, records: Iterable<RecordedMessage>): ReplayCounts {
   const counts: ReplayCounts = { counted: 0, duplicate: 0, 'combo-repeat': 0, invalid: 0 };
   for (const { type, payload, receivedAt } of records) {
-    if (type === GIFT_MESSAGE) counts[ledger.ingest(sessionId, payload, { receivedAt }).outcome]++;
+    if (type === GIFT_MESSAGE) counts[ledger.booking.ingest(sessionId, payload, { receivedAt }).outcome]++;
   }
   return counts;
 }

@@ -20,7 +20,7 @@ class ScriptedSource extends EventEmitter<LiveSourceEvents> implements LiveSourc
 function openLedger(t: TestContext) {
   const ledger = new GiftLedger(':memory:');
   t.after(() => ledger.close());
-  const sessionId = ledger.openSession({ teamId: 'room', tiktokAccount: 'mia', actor: 'test' });
+  const sessionId = ledger.sessions.openSession({ teamId: 'room', tiktokAccount: 'mia', actor: 'test' });
   return { ledger, sessionId };
 }
 
@@ -50,7 +50,7 @@ test('every message is recorded before its gift is booked; after detaching, noth
     'WebcastGiftMessage 8',
     'duplicate',
   ]);
-  assert.equal(ledger.gift(1).at, 7);
+  assert.equal(ledger.booking.gift(1).at, 7);
 });
 
 test('a gift that can not be kept is reported, and the capture goes on', (t) => {
@@ -79,7 +79,7 @@ test('a gift that can not be kept is reported, and the capture goes on', (t) => 
   full = false;
   source.send('WebcastGiftMessage', gift('kept'), 60_001);
   assert.deepEqual(outcomes, ['counted']);
-  ledger.endSession(sessionId, { actor: 'test' });
+  ledger.sessions.endSession(sessionId, { actor: 'test' });
   source.send('WebcastGiftMessage', gift('late'), 60_002);
   assert.deepEqual(warnings, ['Không ghi được quà vào sổ: Phiên thu quà đã kết thúc.']);
 });
@@ -102,7 +102,7 @@ test("the session's source log tells a lost link from a refusal", (t) => {
     heard,
     statuses.map(({ state }) => state),
   );
-  const log = ledger.sql('SELECT status, detail FROM source_status ORDER BY id').all();
+  const log = ledger.db.prepare('SELECT status, detail FROM source_status ORDER BY id').all();
   assert.deepEqual(
     log.map(({ status, detail }) => [status, detail]),
     [
@@ -123,5 +123,5 @@ test('a recording is booked at its own times, and only its gifts', (t) => {
     { receivedAt: 20, type: 'WebcastGiftMessage', payload: null },
   ];
   assert.deepEqual(replay(ledger, sessionId, records), { counted: 3, duplicate: 0, 'combo-repeat': 1, invalid: 1 });
-  assert.deepEqual([ledger.gift(3).at, ledger.gift(3).units], [12, 1]);
+  assert.deepEqual([ledger.booking.gift(3).at, ledger.booking.gift(3).units], [12, 1]);
 });

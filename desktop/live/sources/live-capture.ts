@@ -51,7 +51,7 @@ export function attachCapture({
     if (!recorded) return;
     let result: IngestResult;
     try {
-      result = ledger.ingest(sessionId, data, { receivedAt });
+      result = ledger.booking.ingest(sessionId, data, { receivedAt });
     } catch (error) {
       onStatus({ state: 'warning', reason: `Không ghi được quà vào sổ: ${errorMessage(error)}` });
       return;
@@ -77,12 +77,12 @@ export function attachCapture({
 function logStatus(ledger: GiftLedger, sessionId: string, status: GiftSourceStatus): void {
   switch (status.state) {
     case 'connected':
-      ledger.markSource(sessionId, 'connected');
+      ledger.sessions.markSource(sessionId, 'connected');
       break;
     case 'disconnected':
     case 'stopped': {
       const refused = status.state === 'stopped' && status.code !== 1000;
-      ledger.markSource(sessionId, refused ? 'error' : 'disconnected', `${status.code} ${status.reason}`);
+      ledger.sessions.markSource(sessionId, refused ? 'error' : 'disconnected', `${status.code} ${status.reason}`);
     }
   }
 }

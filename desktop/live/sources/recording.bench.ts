@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { TestTimers } from '../test-timers.ts';
+import { TestTimers } from '../testing/timers.ts';
 import { createRecorder } from './gift-replay.ts';
 import { summarizeRecording } from './recording-summary.ts';
 import { ReplaySource } from './replay-source.ts';

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { TestTimers } from '../test-timers.ts';
+import { TestTimers } from '../testing/timers.ts';
 import type { RecordedMessage } from './gift-replay.ts';
 import { recordingName, summarizeRecording } from './recording-summary.ts';
 import { type ReplayOptions, ReplaySource, retag } from './replay-source.ts';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { isRecord } from '../../../common/record-checks.ts';
 import { GiftLedger } from '../ledger/gift-ledger.ts';
-import { TestTimers } from '../test-timers.ts';
+import { TestTimers } from '../testing/timers.ts';
 import { attachCapture } from './live-capture.ts';
 import { popularGifts } from './popular-gifts.ts';
 import { seeded } from './seeded-random.ts';
@@ -49,14 +49,19 @@ test('the same seed gives the same live, at the rates asked for', () => {
 test('the ledger counts the units that were sent, combos included', (t) => {
   const ledger = new GiftLedger(':memory:');
   t.after(() => ledger.close());
-  const sessionId = ledger.openSession({ teamId: 'room.thu', tiktokAccount: 'thu', simulated: true, actor: 'test' });
+  const sessionId = ledger.sessions.openSession({
+    teamId: 'room.thu',
+    tiktokAccount: 'thu',
+    simulated: true,
+    actor: 'test',
+  });
   const timers = new TestTimers();
   const source = new SimSource({ gifts: [ROSE, LION], comboChance: 1, giftsPerMin: 300, seed: 7, timers });
   attachCapture({ source, ledger, sessionId });
   source.start();
   timers.pass(60_000);
   source.stop();
-  const { units } = ledger.sql('SELECT sum(units) AS units FROM gifts').get() ?? {};
+  const { units } = ledger.db.prepare('SELECT sum(units) AS units FROM gifts').get() ?? {};
   assert.equal(units, source.progress().sentUnits);
   assert.ok(source.progress().sentUnits > 2 * source.progress().sentGifts);
 });

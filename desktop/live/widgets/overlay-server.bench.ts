@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../shell/chromium/find-chromium.ts';
-import { LiveService } from '../service/live-service.ts';
+import { LiveService } from '../live-service.ts';
 import { OverlayServer } from './overlay-server.ts';
 
 /*
@@ -34,11 +34,17 @@ try {
     gameplayGifts: Array.from({ length: 12 }, (_, index) => ({ giftId: index, show: 'both', durationSec: 60 })),
   });
   live.gifts.simulate('phong', { giftId: '100', members: ids });
-  const sessionId = live.ledger.openSessions()[0]?.id ?? '';
+  const sessionId = live.ledger.sessions.openSessions()[0]?.id ?? '';
   let sent = 0;
   const send = (giftId = String(100 + (sent % 30))) => {
     const userId = `viewer-${(++sent * 7919) % 5000}`;
-    live.ledger.ingest(sessionId, { msgId: String(sent), userId, nickname: userId, giftId, diamondCount: sent % 99 });
+    live.ledger.booking.ingest(sessionId, {
+      msgId: String(sent),
+      userId,
+      nickname: userId,
+      giftId,
+      diamondCount: sent % 99,
+    });
   };
   live.ledger.db.exec('PRAGMA synchronous = OFF');
   while (sent < GIFTS) send();

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { Writable } from 'node:stream';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { LiveServiceEvents } from '../service/live-core.ts';
+import type { LiveServiceEvents } from '../config/live-core.ts';
 import { EventStream } from './event-stream.ts';
 import { OverlayServer } from './overlay-server.ts';
 

@@ -11,7 +11,7 @@ import {
 } from 'node:http';
 import { extname } from 'node:path';
 import { shippedFile } from '../../../common/node/shipped-files.ts';
-import { isRoomId } from '../service/room-sessions.ts';
+import { isRoomId } from '../config/room-sessions.ts';
 import { EventStream } from './event-stream.ts';
 import { RoomStreams } from './room-streams.ts';
 import type { PackPicture, WidgetContent } from './widget-content.ts';

@@ -1,4 +1,4 @@
-import type { LiveServiceEvents } from '../service/live-core.ts';
+import type { LiveServiceEvents } from '../config/live-core.ts';
 import { type EventStream, eventText } from './event-stream.ts';
 import type { WidgetContent } from './widget-content.ts';
 

@@ -1,5 +1,5 @@
 import type { EventEmitter } from 'node:events';
-import type { LiveServiceEvents } from '../service/live-core.ts';
+import type { LiveServiceEvents } from '../config/live-core.ts';
 
 /** A picture on this PC, for widget pages. */
 export interface StoredPicture {

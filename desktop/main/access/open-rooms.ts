@@ -1,6 +1,6 @@
 import { HttpError } from '../../../common/http-error.ts';
-import type { OfflineVerifier, RoomAccess } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import type { OfflineVerifier, RoomAccess } from '../../../common/room/library.ts';
 import type { ConnectionContext, RoomSession } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { isUnreachable } from '../connection/server-client.ts';

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { makeRoom } from '../../../common/room-rules.ts';
+import { makeRoom } from '../../../common/room/room-rules.ts';
 import { passwordAuth } from '../../../server/passwords.ts';
 import { offlineVerifier } from '../../../server/room-access.ts';
 import { RoomAccess } from './room-access.ts';

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { Chain } from '../../../common/chain.ts';
-import type { OfflineVerifier } from '../../../common/library.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isId, isPlainText } from '../../../common/record-checks.ts';
+import type { OfflineVerifier } from '../../../common/room/library.ts';
 import { normalizeRecoveryCode, verifySecret } from '../../../server/passwords.ts';
 import { readJsonFile, UnusableFile } from '../json-file.ts';
 import { isAccessVersion } from '../library/library-record.ts';

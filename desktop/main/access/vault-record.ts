@@ -1,5 +1,5 @@
-import type { OfflineVerifier } from '../../../common/library.ts';
 import { hasOnly, isId, isRecord, isWhole } from '../../../common/record-checks.ts';
+import type { OfflineVerifier } from '../../../common/room/library.ts';
 import { isVerifier as isSecretVerifier } from '../../../server/passwords.ts';
 import { isAccessVersion } from '../library/library-record.ts';
 

@@ -1,6 +1,6 @@
 import type { StateSnapshot } from '../../../common/bridge.ts';
-import { SERVER_ADDRESS_HINT } from '../../../common/long-texts.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import { SERVER_ADDRESS_HINT } from '../../../common/texts/long-texts.ts';
 import type { LibrarySync } from '../rooms/library-sync.ts';
 import { ConnectionContext } from './connection-context.ts';
 import type { Connections } from './connections.ts';

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
-import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/library.ts';
+import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/room/library.ts';
 import { RoomAccess } from '../access/room-access.ts';
 import type { OverlayRoom } from '../library/import-index.ts';
 import { LocalImports } from '../library/local-imports.ts';

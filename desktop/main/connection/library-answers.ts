@@ -1,5 +1,5 @@
-import type { LibrarySnapshot } from '../../../common/library.ts';
 import { unhurried } from '../../../common/node/unhurried.ts';
+import type { LibrarySnapshot } from '../../../common/room/library.ts';
 import { validateState } from '../library/library-record.ts';
 import type { ByteStream, StreamedAnswer } from './server-client.ts';
 

@@ -1,6 +1,6 @@
 import { HttpError } from '../../../common/http-error.ts';
-import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
 import { type Bytes, partsOf } from '../bytes.ts';
 
 export interface RequestOptions {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { type TestContext, test } from 'node:test';
-import { TestTimers } from '../../live/test-timers.ts';
+import { TestTimers } from '../../live/testing/timers.ts';
 import { createDancerShortcuts, validateBindings } from './dancer-shortcuts.ts';
 import { type StandInHook, standInHooks } from './testing/stand-in-hook.ts';
 

@@ -1,8 +1,8 @@
 import { spawn as spawnProcess } from 'node:child_process';
 import type { Binding } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
-import { normalizeDancerShortcut } from '../../../common/dancer-chord.ts';
 import { errorMessage } from '../../../common/error-message.ts';
+import { normalizeDancerShortcut } from '../../../common/keys/dancer-chord.ts';
 import { isPlainText, isRecord } from '../../../common/record-checks.ts';
 import { systemTimers, type Timers } from '../../live/timers.ts';
 import { HookProcess, type SpawnHook } from './hook-process.ts';

@@ -1,7 +1,7 @@
 import { Chain } from '../../../common/chain.ts';
-import { isChord } from '../../../common/dancers.ts';
+import { commandKey, normalizeShortcut, shortcutsConflict } from '../../../common/keys/shortcut-settings.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import { commandKey, normalizeShortcut, shortcutsConflict } from '../../../common/shortcut-settings.ts';
+import { isChord } from '../../../common/room/dancers.ts';
 import type { Keys, ShellWindow } from '../../shell/shell.ts';
 import type { ShortcutOperations } from '../operations.ts';
 import type { MainWindow } from '../windows/main-window.ts';

@@ -1,9 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { type FileHandle, lstat, mkdir, open, rm } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join } from 'node:path';
-import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO, MIME } from '../../../common/audio-header.ts';
-import type { AssetCategory } from '../../../common/library.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
+import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO, MIME } from '../../../common/room/audio-header.ts';
+import type { AssetCategory } from '../../../common/room/library.ts';
 import { checkLabel, type ImportedAudio } from './import-index.ts';
 
 const CHUNK_BYTES = 64 * 1024;

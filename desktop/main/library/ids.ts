@@ -1,4 +1,4 @@
-import type { AssetCategory } from '../../../common/library.ts';
+import type { AssetCategory } from '../../../common/room/library.ts';
 
 /** Ids name files and folders on the PC, and Windows keeps these names for devices. */
 const DEVICE_NAME = /^(con|prn|aux|nul|(com|lpt)[1-9])$/i;

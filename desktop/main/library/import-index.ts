@@ -1,8 +1,8 @@
-import { MAX_AUDIO, MIME } from '../../../common/audio-header.ts';
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { roomAssetIds } from '../../../common/dancers.ts';
-import type { Asset } from '../../../common/library.ts';
 import { isPlainText, isRecord, isWhole, isWithin } from '../../../common/record-checks.ts';
+import { MAX_AUDIO, MIME } from '../../../common/room/audio-header.ts';
+import { roomAssetIds } from '../../../common/room/dancers.ts';
+import type { Asset } from '../../../common/room/library.ts';
 import { clashInCase, isLocalId, validId } from './ids.ts';
 import { checkDancerBoard, isShortList } from './library-record.ts';
 

@@ -1,8 +1,8 @@
-import { MAX_AUDIO } from '../../../common/audio-header.ts';
-import { roomAssetIds, validateDancerOptions, validateDancers } from '../../../common/dancers.ts';
-import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/library.ts';
 import { perRecord } from '../../../common/per-record.ts';
 import { isRecord, isWhole } from '../../../common/record-checks.ts';
+import { MAX_AUDIO } from '../../../common/room/audio-header.ts';
+import { roomAssetIds, validateDancerOptions, validateDancers } from '../../../common/room/dancers.ts';
+import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/room/library.ts';
 import { isLocalId, validId } from './ids.ts';
 
 /** An audio record as a server describes it; some also tell the content's digest. */

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { makeRoom } from '../../../common/room-rules.ts';
+import { makeRoom } from '../../../common/room/room-rules.ts';
 import { makeTone } from '../sample-library.ts';
 import type { OverlayRoom } from './import-index.ts';
 import { LocalImports } from './local-imports.ts';

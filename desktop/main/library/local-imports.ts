@@ -2,7 +2,7 @@ import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { Asset, AssetCategory } from '../../../common/library.ts';
+import type { Asset, AssetCategory } from '../../../common/room/library.ts';
 import type { Bytes } from '../bytes.ts';
 import { readJsonFile, writeJsonFile } from '../json-file.ts';
 import { copyAudio } from './copy-audio.ts';

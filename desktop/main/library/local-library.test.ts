@@ -3,8 +3,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/library.ts';
-import { makeRoom } from '../../../common/room-rules.ts';
+import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
+import { makeRoom } from '../../../common/room/room-rules.ts';
 import { latestRoomAccess } from './library-record.ts';
 import { LocalLibrary } from './local-library.ts';
 

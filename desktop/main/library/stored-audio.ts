@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Asset } from '../../../common/library.ts';
+import type { Asset } from '../../../common/room/library.ts';
 import { type Bytes, sha256Of } from '../bytes.ts';
 import { clashInCase } from './ids.ts';
 import type { AssetRecord, DescribedAsset } from './library-record.ts';

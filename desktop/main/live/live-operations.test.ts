@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
-import { openLive } from '../../live/service/test-service.ts';
+import { openLive } from '../../live/testing/open-live.ts';
 import { liveOperations } from './live-operations.ts';
 
 function serve(t: TestContext) {
@@ -41,7 +41,8 @@ test('an operation works only on an open room, with arguments that make sense', 
 
 test('a report is saved under the account and the start of its session, for whoever may see the room', async (t) => {
   const { live, operations, saved } = serve(t);
-  const open = (teamId: string) => live.ledger.openSession({ teamId, tiktokAccount: 'studio', actor: 'test', at: 0 });
+  const open = (teamId: string) =>
+    live.ledger.sessions.openSession({ teamId, tiktokAccount: 'studio', actor: 'test', at: 0 });
   await assert.rejects(operations.exportExcel('../x'), /Phiên không hợp lệ/);
   await assert.rejects(operations.exportExcel(open('khoa.thu')), /Phòng đang khóa/);
   const path = await operations.exportExcel(open('phong.thu'));

@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import type { Language } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import { tr } from '../../../common/texts/i18n.ts';
+import { PATCH_KEYS } from '../../live/config/room-configs.ts';
+import { roomOfTeam } from '../../live/config/room-sessions.ts';
+import type { LiveService } from '../../live/live-service.ts';
 import { localStamp } from '../../live/local-stamp.ts';
-import type { LiveService } from '../../live/service/live-service.ts';
-import { PATCH_KEYS } from '../../live/service/room-configs.ts';
-import { roomOfTeam } from '../../live/service/room-sessions.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { LiveOperations } from '../operations.ts';
 
@@ -98,7 +98,7 @@ export function liveOperations({
       if (typeof sessionId !== 'string' || !/^[A-Za-z0-9_-]{1,80}$/.test(sessionId)) {
         throw new Error('Phiên không hợp lệ.');
       }
-      const { teamId, tiktokAccount, startedAt } = live.ledger.session(sessionId);
+      const { teamId, tiktokAccount, startedAt } = live.ledger.sessions.session(sessionId);
       await liveTarget(roomOfTeam(teamId));
       const [day, time = ''] = localStamp(startedAt).split('-');
       return saveFile(

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Studio } from '../../../common/bridge.ts';
-import type { LiveEvent } from '../../../common/live.ts';
+import type { LiveEvent } from '../../../common/live/live.ts';
 import { launchApp } from '../testing/launch-app.ts';
 import { makeFolder } from '../testing/pc.ts';
 

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import type { Language } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { LiveEvent } from '../../../common/live.ts';
+import type { LiveEvent } from '../../../common/live/live.ts';
 import { packageVersion } from '../../../common/node/shipped-files.ts';
-import { LiveService } from '../../live/service/live-service.ts';
+import { LiveService } from '../../live/live-service.ts';
 import { OverlayServer } from '../../live/widgets/overlay-server.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import { backupOperation } from '../backup/backup-operation.ts';
@@ -49,7 +49,7 @@ export async function startLiveSide({
 
   const backup = new DailyBackup({
     profile: profileDir,
-    busy: () => live.ledger.openSessions().some(({ simulated }) => !simulated),
+    busy: () => live.ledger.sessions.openSessions().some(({ simulated }) => !simulated),
     version: packageVersion,
   });
   backup.start();

@@ -1,9 +1,9 @@
 import { opendir } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join } from 'node:path';
-import { MIME } from '../../../common/audio-header.ts';
 import type { ImportResult } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import { tr } from '../../../common/i18n.ts';
+import { MIME } from '../../../common/room/audio-header.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { Bytes } from '../bytes.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';

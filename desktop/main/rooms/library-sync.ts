@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { LibrarySnapshot } from '../../../common/library.ts';
+import type { LibrarySnapshot } from '../../../common/room/library.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';

@@ -1,7 +1,7 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import type { LibrarySnapshot, RoomAccess } from '../../../common/library.ts';
 import { perRecord } from '../../../common/per-record.ts';
-import { makeRoom } from '../../../common/room-rules.ts';
+import type { LibrarySnapshot, RoomAccess } from '../../../common/room/library.ts';
+import { makeRoom } from '../../../common/room/room-rules.ts';
 import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import { validId } from '../library/ids.ts';

@@ -1,7 +1,7 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { roomAssetIds } from '../../../common/dancers.ts';
-import type { Asset } from '../../../common/library.ts';
-import { validateRoomPatch } from '../../../common/room-rules.ts';
+import { roomAssetIds } from '../../../common/room/dancers.ts';
+import type { Asset } from '../../../common/room/library.ts';
+import { validateRoomPatch } from '../../../common/room/room-rules.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';

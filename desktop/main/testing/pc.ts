@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import type { StateSnapshot } from '../../../common/bridge.ts';
-import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/library.ts';
+import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
 import { startServer } from '../../../server/start-server.ts';
 import type { Secrets } from '../../shell/shell.ts';
 import { ConnectionContext } from '../connection/connection-context.ts';

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { extname, posix } from 'node:path';
+import { PICTURE_DOMAINS } from '../../../common/live/picture-hosts.ts';
 import { shippedFile } from '../../../common/node/shipped-files.ts';
-import { PICTURE_DOMAINS } from '../../../common/picture-hosts.ts';
 import type { ShippedPageFile } from '../../shell/shell.ts';
 
 export const MAIN_PAGE = 'desktop/window/index.html';

@@ -1,4 +1,4 @@
-import type { DancerTag, DuelView } from '../../../common/overlay-state.ts';
+import type { DancerTag, DuelView } from '../../../common/live/overlay-state.ts';
 import { el, format, picture, setColor } from '../elements.ts';
 import { Motion } from '../motion.ts';
 import { Parts, setChildren, whenChanged } from '../parts.ts';

@@ -1,4 +1,4 @@
-import type { GameplayGiftView } from '../../../common/overlay-state.ts';
+import type { GameplayGiftView } from '../../../common/live/overlay-state.ts';
 import { el, firstLetters, format, picture, setProperty, setText } from '../elements.ts';
 import { clockText, ticking } from '../ticking.ts';
 

@@ -1,4 +1,4 @@
-import type { RoundView } from '../../../common/overlay-state.ts';
+import type { RoundView } from '../../../common/live/overlay-state.ts';
 import { el } from '../elements.ts';
 import { whenChanged } from '../parts.ts';
 import { countdown } from '../ticking.ts';

@@ -1,4 +1,4 @@
-import type { GameplayGiftView, StickerTile } from '../../../common/overlay-state.ts';
+import type { GameplayGiftView, StickerTile } from '../../../common/live/overlay-state.ts';
 import { el, firstLetters, format, picture, setColor, setFigure } from '../elements.ts';
 import { runningLabel } from '../fitting.ts';
 import { Growth } from '../motion.ts';

@@ -1,4 +1,4 @@
-import type { StickerState, TeamScore } from '../../../common/overlay-state.ts';
+import type { StickerState, TeamScore } from '../../../common/live/overlay-state.ts';
 import { el, format, setColor, setText } from '../elements.ts';
 import { elementsOf, type Part, Parts, setChildren, whenChanged } from '../parts.ts';
 import { fillGrid } from './sticker-grid.ts';

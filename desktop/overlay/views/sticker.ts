@@ -1,4 +1,4 @@
-import type { StickerState } from '../../../common/overlay-state.ts';
+import type { StickerState } from '../../../common/live/overlay-state.ts';
 import { el } from '../elements.ts';
 import { elementsOf, Parts } from '../parts.ts';
 import { createShrinkFit } from '../shrink-fit.ts';

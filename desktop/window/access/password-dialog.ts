@@ -1,5 +1,5 @@
 import type { AccessInfo, ShownRoom } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { confirmDialog, type Dialog, dialog } from '../kit/dialog.ts';
 import { btn, el } from '../kit/elements.ts';

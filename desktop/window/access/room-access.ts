@@ -1,6 +1,6 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import { type Dialog, isDialogOpen } from '../kit/dialog.ts';
 import { setText } from '../kit/elements.ts';

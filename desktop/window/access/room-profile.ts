@@ -1,7 +1,7 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { RoomAppearance } from '../../../common/room.ts';
+import type { RoomAppearance } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import { field, input, toggle } from '../kit/controls.ts';
 import { errorLine, formDialog, isDialogOpen } from '../kit/dialog.ts';

@@ -1,5 +1,5 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import type { Dialog } from '../kit/dialog.ts';
 import { btn, el } from '../kit/elements.ts';

@@ -1,6 +1,6 @@
-import { DANCER_LIST_KEYS } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerListKey, DancerTrack } from '../../../common/room.ts';
+import { DANCER_LIST_KEYS } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerListKey, DancerTrack } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { drawList, type ListItem } from '../kit/draw-list.ts';
 import { el } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';

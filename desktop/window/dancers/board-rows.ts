@@ -1,25 +1,15 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerListKey } from '../../../common/room.ts';
+import type { Dancer, DancerListKey } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, paint } from '../kit/elements.ts';
+import { LISTS, listName } from '../model/dancer-lists.ts';
 import { dancerPicture } from './dancer-picture.ts';
-
-/** A Dancer's private lists, in the order of their tabs. */
-const LISTS = [
-  ['s30', '30s'],
-  ['s60', '60s'],
-  ['special', 'Đặc biệt'],
-] as const;
 
 /** The records on the board: pinned ones first, whoever rests left out. */
 export function shownRecords(dancers: readonly Dancer[]): Dancer[] {
   const shown = dancers.filter(({ hidden }) => !hidden);
   return [...shown.filter(({ pinned }) => pinned), ...shown.filter(({ pinned }) => !pinned)];
-}
-
-export function listName({ listNames }: Dancer, key: DancerListKey): string {
-  return listNames?.[key] ?? tr(LISTS.find(([list]) => list === key)?.[1] ?? key);
 }
 
 /** Draws one tab for all, then one for each record. */

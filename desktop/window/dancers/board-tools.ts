@@ -1,5 +1,5 @@
-import { DANCER_LIMITS } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
+import { DANCER_LIMITS } from '../../../common/room/dancers.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { btn, setText } from '../kit/elements.ts';
 
 /** The buttons at the end of the board's first row. */

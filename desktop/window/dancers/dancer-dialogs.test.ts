@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { openTestPage, openTestWindow } from '../../../scripts/test-page.ts';
+import { openTestPage, openTestWindow } from '../../../scripts/testing/pages.ts';
 import type { GiftPickerOptions } from './dancer-gifts.ts';
 import { freeLetter } from './letter-field.ts';
 

@@ -1,13 +1,13 @@
-import { DANCER_LIMITS } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, Room } from '../../../common/room.ts';
-import type { Transport } from '../deck/transport.ts';
+import { DANCER_LIMITS } from '../../../common/room/dancers.ts';
+import type { Dancer, Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { field, input, toggle } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
 import { btn, el } from '../kit/elements.ts';
 import { type DancerDraft, updateDancerDetails } from '../model/dancer-model.ts';
 import { hexColor } from '../model/pad-colors.ts';
+import type { Transport } from '../playback/transport.ts';
 import { withMoved } from './dancer-layout.ts';
 import { letterField } from './letter-field.ts';
 import { pictureField } from './picture-field.ts';

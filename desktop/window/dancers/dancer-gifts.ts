@@ -1,7 +1,7 @@
 import type { StudioLive } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { GiftInfo } from '../../../common/live.ts';
-import type { RoomLiveConfig } from '../../../common/live-config.ts';
+import type { GiftInfo } from '../../../common/live/live.ts';
+import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { type Addresses, btn, el, giftIcon, setName } from '../kit/elements.ts';
 
 /** What the live panel knows of the open room's gifts. */

@@ -1,4 +1,4 @@
-import type { Dancer, Room } from '../../../common/room.ts';
+import type { Dancer, Room } from '../../../common/room/room.ts';
 
 /** What the Dancer manager edits of a record. */
 export type DancerLayout = Pick<Dancer, 'id' | 'name' | 'color' | 'icon' | 'hidden' | 'pinned'>;

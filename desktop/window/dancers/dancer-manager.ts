@@ -1,14 +1,14 @@
-import { DANCER_ICONS, DANCER_LIMITS } from '../../../common/dancers.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import { errorText, tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerIcon, DancerTrack } from '../../../common/room.ts';
-import type { Transport } from '../deck/transport.ts';
+import { DANCER_ICONS, DANCER_LIMITS } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerIcon, DancerTrack } from '../../../common/room/room.ts';
+import { errorText, tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { input, select, toggle } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, empty, icon, setName } from '../kit/elements.ts';
 import { hexColor } from '../model/pad-colors.ts';
+import type { Transport } from '../playback/transport.ts';
 import { DancerGifts, type LiveGifts } from './dancer-gifts.ts';
 import { applyDancerLayout, type DancerLayout, withMoved } from './dancer-layout.ts';
 

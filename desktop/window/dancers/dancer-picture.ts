@@ -1,4 +1,4 @@
-import type { Dancer, DancerIcon } from '../../../common/room.ts';
+import type { Dancer, DancerIcon } from '../../../common/room/room.ts';
 import { avatar } from '../kit/elements.ts';
 import { avatarAllowed } from '../model/avatar-allowed.ts';
 

@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, Room } from '../../../common/room.ts';
+import type { Dancer, Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { ListItem } from '../kit/draw-list.ts';
 import { btn, el, empty, icon } from '../kit/elements.ts';
 

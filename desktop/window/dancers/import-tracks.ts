@@ -1,6 +1,6 @@
 import type { ImportResult } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerListKey, Room } from '../../../common/room.ts';
+import type { Dancer, DancerListKey, Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { appendDancerTracks } from '../model/dancer-model.ts';

@@ -1,4 +1,4 @@
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { field, input } from '../kit/controls.ts';
 
 /** The letter that a Dancer's chords begin with. */

@@ -1,6 +1,6 @@
-import { DANCER_LIMITS } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { DancerListKey } from '../../../common/room.ts';
+import { DANCER_LIMITS } from '../../../common/room/dancers.ts';
+import type { DancerListKey } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { field, input } from '../kit/controls.ts';
 import { type Dialog, errorLine, formDialog } from '../kit/dialog.ts';

@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerListKey } from '../../../common/room.ts';
+import type { Dancer, DancerListKey } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, icon, paint, setName, setText } from '../kit/elements.ts';
 import { emptyTile } from '../tiles/tile.ts';

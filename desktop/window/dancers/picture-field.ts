@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer } from '../../../common/room.ts';
+import type { Dancer } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { avatar, btn, el } from '../kit/elements.ts';
 import type { Act } from '../kit/notices.ts';
 import { avatarAllowed } from '../model/avatar-allowed.ts';

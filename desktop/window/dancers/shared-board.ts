@@ -1,6 +1,6 @@
-import { DANCER_LIMITS } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer } from '../../../common/room.ts';
+import { DANCER_LIMITS } from '../../../common/room/dancers.ts';
+import type { Dancer } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, paint } from '../kit/elements.ts';
 import { boardSlotCount } from '../model/room-board-model.ts';

@@ -1,14 +1,14 @@
-import { DEFAULT_DANCER_PLAYBACK } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room.ts';
-import type { Transport } from '../deck/transport.ts';
+import { DEFAULT_DANCER_PLAYBACK } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
-import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { appendCopiedTrack, deleteDancerTrack } from '../model/dancer-model.ts';
 import { type DancerTrackEntry, findDancerTrack, replaceDancerTrack } from '../model/dancer-tracks.ts';
 import { drawDancerTrack } from '../model/random-track.ts';
+import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
+import type { Transport } from '../playback/transport.ts';
 import { replaceTrackFile } from './import-tracks.ts';
 import type { TrackAction } from './track-menu.ts';
 

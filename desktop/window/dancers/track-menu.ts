@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { DancerTrack } from '../../../common/room.ts';
+import type { DancerTrack } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { type MenuEntry, openMenu } from '../kit/menu.ts';
 
 interface Item {

@@ -1,6 +1,6 @@
-import { isChord } from '../../../common/dancers.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Dancer, DancerTrack } from '../../../common/room.ts';
+import { isChord } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerTrack } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { searchable } from '../kit/searchable.ts';
 import { soundTile } from '../tiles/tile.ts';
 

@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 
 /** The microphones and outputs of this PC, and the way of the sound to the one that the MC has chosen. */

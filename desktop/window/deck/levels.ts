@@ -1,5 +1,5 @@
 import { byId } from '../../../common/page/by-id.ts';
-import type { RoomSettings } from '../../../common/room.ts';
+import type { RoomSettings } from '../../../common/room/room.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setSlider } from '../kit/controls.ts';
 import { createWatch } from '../kit/watch.ts';

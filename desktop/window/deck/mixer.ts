@@ -1,6 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Room, RoomSettings } from '../../../common/room.ts';
+import type { Room, RoomSettings } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setSlider } from '../kit/controls.ts';
 import { setText } from '../kit/elements.ts';

@@ -1,16 +1,16 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Dancer } from '../../../common/room.ts';
+import type { Dancer } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
-import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { el, initial, paint, setHidden, setText } from '../kit/elements.ts';
 import { leftText } from '../kit/format.ts';
 import { createWatch } from '../kit/watch.ts';
 import { avatarAllowed } from '../model/avatar-allowed.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
+import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
+import { musicState } from '../playback/music-state.ts';
+import type { Transport } from '../playback/transport.ts';
 import type { WindowState } from '../state/window-state.ts';
-import { musicState } from './music-state.ts';
-import type { Transport } from './transport.ts';
 
 interface Playing {
   name: string;

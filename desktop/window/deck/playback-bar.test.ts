@@ -1,5 +1,5 @@
 import { after, test } from 'node:test';
-import { openTestWindow } from '../../../scripts/test-page.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 test('the seek bar follows the sound again after a hand that let it go where it began', async () => {
   const { page: window, close } = await openTestWindow({ rooms: ['dance'] });

@@ -1,16 +1,16 @@
-import { tr } from '../../../common/i18n.ts';
+import type { ActionId } from '../../../common/keys/shortcut-settings.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { ActionId } from '../../../common/shortcut-settings.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { Area, Desk } from '../desk.ts';
-import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { setSlider } from '../kit/controls.ts';
 import { setIcon, setName, setText } from '../kit/elements.ts';
 import { formatTime } from '../kit/format.ts';
-import type { Playlist } from '../music/playlist.ts';
-import { musicState } from './music-state.ts';
+import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
+import { musicState } from '../playback/music-state.ts';
+import type { Playlist } from '../playback/playlist.ts';
+import type { Transport } from '../playback/transport.ts';
 import { createNowPlaying } from './now-playing.ts';
-import type { Transport } from './transport.ts';
 import type { TransportButtons } from './transport-buttons.ts';
 
 const STATE_TEXTS = { stopped: 'Sẵn sàng', loading: 'Đang tải', playing: 'Đang phát', paused: 'Tạm dừng' };

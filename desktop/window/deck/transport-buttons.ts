@@ -1,8 +1,8 @@
-import type { ActionId } from '../../../common/shortcut-settings.ts';
+import type { ActionId } from '../../../common/keys/shortcut-settings.ts';
 import type { Desk } from '../desk.ts';
-import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
-import type { Transport } from './transport.ts';
+import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
+import type { Transport } from '../playback/transport.ts';
 
 export interface TransportButtons {
   /** Plays, pauses or resumes what the bar works on; effects that have ended play again. */

@@ -1,6 +1,6 @@
-import type { Transport } from '../deck/transport.ts';
 import type { Desk } from '../desk.ts';
-import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
+import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
+import type { Transport } from '../playback/transport.ts';
 import type { TrackEditorTarget } from './target.ts';
 import type { TrackDraft } from './track-draft.ts';
 

@@ -1,5 +1,5 @@
-import { DEFAULT_DANCER_PLAYBACK } from '../../../common/dancers.ts';
-import type { Dancer, PlaybackSettings, Room, TrackSettings } from '../../../common/room.ts';
+import { DEFAULT_DANCER_PLAYBACK } from '../../../common/room/dancers.ts';
+import type { Dancer, PlaybackSettings, Room, TrackSettings } from '../../../common/room/room.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
 import type { TrackEditorTarget } from './target.ts';
 

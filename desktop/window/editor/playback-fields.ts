@@ -1,5 +1,5 @@
 import { byId } from '../../../common/page/by-id.ts';
-import type { PlaybackSettings } from '../../../common/room.ts';
+import type { PlaybackSettings } from '../../../common/room/room.ts';
 import { setSlider } from '../kit/controls.ts';
 import type { DraftEntries, Trim } from './track-draft.ts';
 

@@ -1,4 +1,4 @@
-import type { Pad, PlaybackSettings, Room, TrackSettings } from '../../../common/room.ts';
+import type { Pad, PlaybackSettings, Room, TrackSettings } from '../../../common/room/room.ts';
 import { findDancerTrack, replaceDancerTrack } from '../model/dancer-tracks.ts';
 import { freeSlot } from '../model/pad-layout.ts';
 import type { RoomChange } from '../state/room-saves.ts';

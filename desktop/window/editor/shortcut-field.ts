@@ -1,6 +1,6 @@
-import { DancerChord } from '../../../common/dancer-chord.ts';
+import { DancerChord } from '../../../common/keys/dancer-chord.ts';
+import { eventShortcut } from '../../../common/keys/shortcut-settings.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import { eventShortcut } from '../../../common/shortcut-settings.ts';
 
 const LETTERS = Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZ');
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Room } from '../../../common/room.ts';
+import type { Room } from '../../../common/room/room.ts';
 import { fullRoom, testPad } from '../testing/rooms.ts';
 import { saveTrack } from './save-track.ts';
 import { type DraftEntries, placeMark, readDraft, type TrackDraft } from './track-draft.ts';

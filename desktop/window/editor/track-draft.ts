@@ -1,5 +1,5 @@
-import type { PlaybackSettings } from '../../../common/room.ts';
-import { normalizeShortcut } from '../../../common/shortcut-settings.ts';
+import { normalizeShortcut } from '../../../common/keys/shortcut-settings.ts';
+import type { PlaybackSettings } from '../../../common/room/room.ts';
 import { TRIM_TOLERANCE_SEC } from '../../audio/playback.ts';
 
 /** What the track editor makes: checked, except for what only the room can tell. */

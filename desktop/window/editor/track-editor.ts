@@ -1,8 +1,7 @@
 import { errorMessage } from '../../../common/error-message.ts';
-import { errorText, tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { errorText, tr } from '../../../common/texts/i18n.ts';
 import type { AudioInfo, AudioStatus } from '../../audio/audio-engine.ts';
-import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import { listenToTabKeys, setSelected } from '../kit/controls.ts';
 import { showModal } from '../kit/dialog.ts';
@@ -10,6 +9,7 @@ import { setHidden, setIcon, setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import { DEFAULT_COLOR, hexColor } from '../model/pad-colors.ts';
 import { assetLabel } from '../model/pad-layout.ts';
+import { musicState } from '../playback/music-state.ts';
 import type { DraftPreview } from './draft-preview.ts';
 import { PLAIN_PLAYBACK, readTrack } from './edited-track.ts';
 import { PlaybackFields } from './playback-fields.ts';

@@ -1,10 +1,10 @@
 import type { Binding } from '../../../common/bridge.ts';
-import { conflictingShortcut } from '../../../common/shortcut-settings.ts';
-import type { Transport } from '../deck/transport.ts';
+import { conflictingShortcut } from '../../../common/keys/shortcut-settings.ts';
 import type { Desk } from '../desk.ts';
 import { TRACK_PREFIX } from '../keys/bindings.ts';
 import { deleteDancerTrack } from '../model/dancer-model.ts';
-import type { Playlist } from '../music/playlist.ts';
+import type { Playlist } from '../playback/playlist.ts';
+import type { Transport } from '../playback/transport.ts';
 import { saveTrack } from './save-track.ts';
 import type { TrackEditorTarget } from './target.ts';
 import type { TrackDraft } from './track-draft.ts';

@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { AudioInfo } from '../../audio/audio-engine.ts';
 import { setHidden } from '../kit/elements.ts';
 import type { Trim } from './track-draft.ts';

@@ -1,4 +1,4 @@
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { LivePanel } from '../panel/live-panel.ts';
 

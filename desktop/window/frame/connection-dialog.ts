@@ -1,4 +1,4 @@
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { secretField } from '../access/secret-field.ts';
 import type { Desk } from '../desk.ts';
 import { field, input } from '../kit/controls.ts';

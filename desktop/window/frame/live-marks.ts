@@ -1,9 +1,9 @@
-import { tr } from '../../../common/i18n.ts';
-import type { LiveSnapshot } from '../../../common/live.ts';
+import type { LiveSnapshot } from '../../../common/live/live.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { quietly } from '../../../common/quietly.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area } from '../desk.ts';
 import { el, icon } from '../kit/elements.ts';
-import { quietly } from '../kit/quietly.ts';
 import { createWatch } from '../kit/watch.ts';
 
 /** Followed by the room's id: the way of playing that its live pages show. */

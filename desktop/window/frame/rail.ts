@@ -1,6 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
+import { quietly } from '../../../common/quietly.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { setName } from '../kit/elements.ts';
-import { quietly } from '../kit/quietly.ts';
 
 type RailMode = 'wide' | 'narrow';
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
-import { openTestWindow } from '../../../scripts/test-page.ts';
+import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 

@@ -1,9 +1,9 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import { tr } from '../../../common/i18n.ts';
-import { SERVER_ROOM_CHANGED } from '../../../common/long-texts.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Room } from '../../../common/room.ts';
+import type { Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
+import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
 import type { Area, Desk } from '../desk.ts';
 import { busyWhile } from '../kit/controls.ts';
 import { confirmDialog } from '../kit/dialog.ts';

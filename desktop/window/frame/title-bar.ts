@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';

@@ -1,8 +1,8 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { quietly } from '../../../common/quietly.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area } from '../desk.ts';
 import type { Toast } from '../kit/notices.ts';
-import { quietly } from '../kit/quietly.ts';
 import { AUTOPLAY_KEY, type LivePanel } from '../panel/live-panel.ts';
 
 /** The switch that lets gifts play music by themselves. The live pages show the same setting. */

@@ -1,13 +1,13 @@
 import { errorMessage } from '../../../common/error-message.ts';
-import { tr } from '../../../common/i18n.ts';
-import type { Room } from '../../../common/room.ts';
+import type { Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { dialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, empty, icon, paint, setText } from '../kit/elements.ts';
 import { clock } from '../kit/format.ts';
 import type { Toast } from '../kit/notices.ts';
 import { createWatch } from '../kit/watch.ts';
-import { diamonds, fullSongs, type PerformRequest, type SongGroup, songless } from './perform-requests.ts';
+import { diamonds, fullSongs, type PerformRequest, type SongGroup, songless } from '../model/perform-requests.ts';
 
 export interface PerformDialog {
   /** Shows these gifts; what is being aimed at stays where it is. */

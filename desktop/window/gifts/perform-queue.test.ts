@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import type { GiftCueEvent } from '../../../common/gift-music.ts';
-import { openTestWindow } from '../../../scripts/test-page.ts';
+import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 

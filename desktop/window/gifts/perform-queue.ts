@@ -1,17 +1,10 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Room } from '../../../common/room.ts';
+import type { Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { el, icon, setText } from '../kit/elements.ts';
 import type { Toast } from '../kit/notices.ts';
+import { addRequest, type PerformRequest } from '../model/perform-requests.ts';
+import type { PerformQueue } from '../playback/gift-cue-driver.ts';
 import { openPerformDialog, type PerformDialog } from './perform-dialog.ts';
-import { addRequest, type PerformCue, type PerformRequest } from './perform-requests.ts';
-
-export interface PerformQueue {
-  /** Puts a big gift on the list. */
-  add(cue: PerformCue): void;
-  /** Empties the list and closes its dialog. */
-  reset(): void;
-  count(): number;
-}
 
 /**
  * The big gifts of the open room that wait for the MC to pick their song. The list only reminds: the gifts have scored,

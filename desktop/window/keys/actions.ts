@@ -1,4 +1,4 @@
-import { ACTIONS, type ActionId } from '../../../common/shortcut-settings.ts';
+import { ACTIONS, type ActionId } from '../../../common/keys/shortcut-settings.ts';
 import type { Area, Desk } from '../desk.ts';
 
 /**

@@ -1,11 +1,11 @@
 import type { Binding } from '../../../common/bridge.ts';
-import type { Dancer, Room } from '../../../common/room.ts';
 import {
   availableBindings,
   type CommandKeys,
   normalizeShortcut,
   shortcutsConflict,
-} from '../../../common/shortcut-settings.ts';
+} from '../../../common/keys/shortcut-settings.ts';
+import type { Dancer, Room } from '../../../common/room/room.ts';
 import { dancerTracks } from '../model/dancer-tracks.ts';
 
 /** Stands before the audio id of a playlist track, whose key belongs to the file and not to a place in the list. */

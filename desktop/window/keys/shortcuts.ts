@@ -1,10 +1,10 @@
 import type { Binding } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
-import { DancerChord } from '../../../common/dancer-chord.ts';
-import { isChord } from '../../../common/dancers.ts';
+import { DancerChord } from '../../../common/keys/dancer-chord.ts';
+import { eventShortcut } from '../../../common/keys/shortcut-settings.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Room } from '../../../common/room.ts';
-import { eventShortcut } from '../../../common/shortcut-settings.ts';
+import { isChord } from '../../../common/room/dancers.ts';
+import type { Room } from '../../../common/room/room.ts';
 import type { Area, Desk } from '../desk.ts';
 import { isDialogOpen } from '../kit/dialog.ts';
 import { createWatch } from '../kit/watch.ts';

@@ -1,5 +1,5 @@
 import type { Studio } from '../../../common/bridge.ts';
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Toast } from './notices.ts';
 
 declare const studio: Studio | undefined;

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../common/error-message.ts';
-import { errorText, tr } from '../../../common/i18n.ts';
+import { errorText, tr } from '../../../common/texts/i18n.ts';
 import { holdFocus } from './draw-list.ts';
 import { btn, el, icon, joined, setName } from './elements.ts';
 import type { Act } from './notices.ts';

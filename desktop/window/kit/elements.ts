@@ -1,4 +1,4 @@
-import type { Dancer } from '../../../common/room.ts';
+import type { Dancer } from '../../../common/room/room.ts';
 import { hexColor, padTextColor } from '../model/pad-colors.ts';
 
 /** A new element. A text is written whenever it is given, so that 0 shows. */

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../common/error-message.ts';
-import { errorText } from '../../../common/i18n.ts';
+import { errorText } from '../../../common/texts/i18n.ts';
 import { el, icon } from './elements.ts';
 
 /** Shows a message to the MC. The message of a failure is translated here, any other comes translated. */

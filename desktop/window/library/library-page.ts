@@ -1,16 +1,16 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Asset } from '../../../common/library.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Transport } from '../deck/transport.ts';
+import type { Asset } from '../../../common/room/library.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
-import type { GiftCueDriver } from '../gifts/gift-cue-driver.ts';
 import { busyWhile } from '../kit/controls.ts';
 import { el, empty, icon, setText } from '../kit/elements.ts';
 import { createLongList } from '../kit/long-list.ts';
 import { searchable } from '../kit/searchable.ts';
 import { createWatch } from '../kit/watch.ts';
-import type { Playlist } from '../music/playlist.ts';
+import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
+import type { Playlist } from '../playback/playlist.ts';
+import type { Transport } from '../playback/transport.ts';
 import { failedFiles, tellImport } from '../state/import-audio.ts';
 import { assetRow } from './asset-row.ts';
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Dancer, DancerTrack, Room } from '../../../common/room.ts';
-import { makeRoom } from '../../../common/room-rules.ts';
+import type { Dancer, DancerTrack, Room } from '../../../common/room/room.ts';
+import { makeRoom } from '../../../common/room/room-rules.ts';
 import { appendCopiedTrack, appendDancerTracks, moveDancerTrack, updateDancerDetails } from './dancer-model.ts';
 import { trackFromAsset } from './dancer-tracks.ts';
 import { nextRandomTrack } from './random-track.ts';

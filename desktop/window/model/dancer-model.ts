@@ -1,5 +1,5 @@
-import { DANCER_LIMITS, DANCER_LIST_KEYS, isChord } from '../../../common/dancers.ts';
-import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room.ts';
+import { DANCER_LIMITS, DANCER_LIST_KEYS, isChord } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room/room.ts';
 import {
   dancerTracks,
   findDancerTrack,

@@ -1,5 +1,5 @@
-import { DANCER_LIST_KEYS, DEFAULT_DANCER_PLAYBACK } from '../../../common/dancers.ts';
-import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room.ts';
+import { DANCER_LIST_KEYS, DEFAULT_DANCER_PLAYBACK } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room/room.ts';
 import { assetLabel, type NamedAsset } from './pad-layout.ts';
 
 /** Gives new tracks their ids. */

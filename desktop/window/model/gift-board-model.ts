@@ -1,5 +1,5 @@
-import type { Category, Pad, PlaybackSettings, Room } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID } from '../../../common/room-rules.ts';
+import type { Category, Pad, PlaybackSettings, Room } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID } from '../../../common/room/room-rules.ts';
 import { type FillResult, fillSlots, MAX_SLOTS, movePad, type NamedAsset, normalizeRoomLayout } from './pad-layout.ts';
 
 /** What a room has before it is given a dock of its own. */

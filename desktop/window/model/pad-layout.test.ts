@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Category, Pad, Room } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID, makeRoom } from '../../../common/room-rules.ts';
+import type { Category, Pad, Room } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID, makeRoom } from '../../../common/room/room-rules.ts';
 import { deleteGiftSlot, fillGiftSlots, withGiftCategory } from './gift-board-model.ts';
 import { padTextColor } from './pad-colors.ts';
 import { assetLabel, fillSlots, movePad, normalizeRoomLayout } from './pad-layout.ts';

@@ -1,7 +1,7 @@
-import type { Asset } from '../../../common/library.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import type { Category, Pad, PlaybackSettings, Room } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID } from '../../../common/room-rules.ts';
+import type { Asset } from '../../../common/room/library.ts';
+import type { Category, Pad, PlaybackSettings, Room } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID } from '../../../common/room/room-rules.ts';
 import { DEFAULT_COLOR } from './pad-colors.ts';
 
 /** Slots of a category that names no valid number, and the step by which a full one grows. */

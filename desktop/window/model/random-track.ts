@@ -1,6 +1,6 @@
+import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import type { Dancer, DancerTrack } from '../../../common/room.ts';
-import { quietly } from '../kit/quietly.ts';
+import type { Dancer, DancerTrack } from '../../../common/room/room.ts';
 
 /** A shuffled list that is played to its end before it is shuffled again. */
 export interface RandomTrackState {

@@ -1,5 +1,5 @@
-import { DANCER_LIMITS, DEFAULT_DANCER_PLAYBACK } from '../../../common/dancers.ts';
-import type { Dancer, DancerTrack, Room } from '../../../common/room.ts';
+import { DANCER_LIMITS, DEFAULT_DANCER_PLAYBACK } from '../../../common/room/dancers.ts';
+import type { Dancer, DancerTrack, Room } from '../../../common/room/room.ts';
 import { dancerTracks, type NewId, randomId, trackFromAsset } from './dancer-tracks.ts';
 import type { NamedAsset } from './pad-layout.ts';
 

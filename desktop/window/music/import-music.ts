@@ -1,4 +1,4 @@
-import { tr } from '../../../common/i18n.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { failedFiles, type ImportAudio, tellImport } from '../state/import-audio.ts';
 

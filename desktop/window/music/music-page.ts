@@ -1,7 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
-import { musicState } from '../deck/music-state.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
 import { busyWhile } from '../kit/controls.ts';
@@ -9,9 +8,10 @@ import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { setText } from '../kit/elements.ts';
 import { createLongList } from '../kit/long-list.ts';
 import { createWatch } from '../kit/watch.ts';
+import { musicState } from '../playback/music-state.ts';
+import type { Playlist } from '../playback/playlist.ts';
 import { createTileMarker } from '../tiles/tile.ts';
 import { importMusic } from './import-music.ts';
-import type { Playlist } from './playlist.ts';
 import { type TrackRow, trackOf, trackRow } from './track-row.ts';
 
 /** The page of the room's background music: its tracks in order, and the ways to add more. */

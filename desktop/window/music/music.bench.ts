@@ -1,4 +1,4 @@
-import { openTestWindow } from '../../../scripts/test-page.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 

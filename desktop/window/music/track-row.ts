@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Asset } from '../../../common/library.ts';
+import type { Asset } from '../../../common/room/library.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { btn, el, icon, setName } from '../kit/elements.ts';
 import { hexColor } from '../model/pad-colors.ts';
 

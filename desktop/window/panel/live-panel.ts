@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { LiveEvent, LiveSnapshot } from '../../../common/live.ts';
+import type { LiveEvent, LiveSnapshot } from '../../../common/live/live.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { empty } from '../kit/elements.ts';
 
 export const AUTOPLAY_KEY = 'live-autoplay';

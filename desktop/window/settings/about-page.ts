@@ -1,6 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
-import { GIFT_INTAKE_SUMMARY } from '../../../common/long-texts.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
+import { GIFT_INTAKE_SUMMARY } from '../../../common/texts/long-texts.ts';
 import { el } from '../kit/elements.ts';
 
 const FEATURES: readonly (readonly [title: string, ...lines: string[]])[] = [

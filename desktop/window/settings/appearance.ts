@@ -1,6 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { RoomAppearance } from '../../../common/room.ts';
+import type { RoomAppearance } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area } from '../desk.ts';
 import { btn, el } from '../kit/elements.ts';
 import { moveFocus } from '../kit/menu.ts';

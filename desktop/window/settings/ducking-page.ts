@@ -1,10 +1,10 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import { clampedNumber } from '../../audio/playback.ts';
 import type { Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
-import type { SettingsPage } from './settings.ts';
+import type { SettingsPage } from './settings-page.ts';
 
 /** How far and how fast sound gives way, by key and under effects. `applyLevels` hands it to the engine. */
 export function createDuckingPage(

@@ -1,12 +1,12 @@
 import type { Preferences } from '../../../common/bridge.ts';
-import { LOCALES, tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { LOCALES, tr } from '../../../common/texts/i18n.ts';
 import { clampedNumber } from '../../audio/playback.ts';
 import { applyPlaybackMotion } from '../deck/playback-motion.ts';
 import type { Desk } from '../desk.ts';
 import { setSlider } from '../kit/controls.ts';
 import { setText } from '../kit/elements.ts';
-import type { SettingsPage } from './settings.ts';
+import type { SettingsPage } from './settings-page.ts';
 
 /** Language, start, floating window and how pads behave; partly the app's preferences, partly this window's settings. */
 export function createGeneralPage({ studio, settings, saveSettings, toast, act }: Desk): SettingsPage {

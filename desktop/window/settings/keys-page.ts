@@ -1,5 +1,3 @@
-import { tr } from '../../../common/i18n.ts';
-import { byId } from '../../../common/page/by-id.ts';
 import {
   ACTIONS,
   type ActionId,
@@ -7,13 +5,15 @@ import {
   conflictingShortcut,
   eventShortcut,
   normalizeShortcut,
-} from '../../../common/shortcut-settings.ts';
+} from '../../../common/keys/shortcut-settings.ts';
+import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import type { Shortcuts } from '../keys/shortcuts.ts';
 import { setChosen } from '../kit/controls.ts';
 import { btn, el, setText } from '../kit/elements.ts';
 import { shortcutText } from '../tiles/tile.ts';
-import type { SettingsPage } from './settings.ts';
+import type { SettingsPage } from './settings-page.ts';
 
 export type KeyRegistry = Pick<Shortcuts, 'allBindings' | 'bindings' | 'turn'>;
 

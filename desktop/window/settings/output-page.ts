@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
 import { byId } from '../../../common/page/by-id.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { Desk } from '../desk.ts';
 import { setChosen } from '../kit/controls.ts';
@@ -8,7 +8,7 @@ import { btn, el, icon, setIcon, setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import { LATENCIES } from '../state/device-settings.ts';
 import { outputFigures } from './output-figures.ts';
-import type { SettingsPage } from './settings.ts';
+import type { SettingsPage } from './settings-page.ts';
 
 /** Stands among the output devices for none. */
 const OFF = '__off';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { openTestWindow } from '../../../scripts/test-page.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
 import type { FakeOptions } from '../testing/fake-studio.page.ts';
 import { outputFigures } from './output-figures.ts';
 

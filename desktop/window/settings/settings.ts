@@ -1,5 +1,4 @@
 import { byId } from '../../../common/page/by-id.ts';
-import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { Area, Desk } from '../desk.ts';
 import { listenToTabKeys, setSelected } from '../kit/controls.ts';
 import { drawFeatures } from './about-page.ts';
@@ -7,15 +6,7 @@ import { createDuckingPage } from './ducking-page.ts';
 import { createGeneralPage } from './general-page.ts';
 import { createKeysPage, type KeyRegistry } from './keys-page.ts';
 import { createOutputPage } from './output-page.ts';
-
-export interface SettingsPage {
-  /** Shows the settings as they are. */
-  draw?(): void;
-  /** The page has been brought up: reads what it doesn't know by itself. */
-  open?(): unknown;
-  follow?(status: AudioStatus): void;
-  start?(): unknown;
-}
+import type { SettingsPage } from './settings-page.ts';
 
 export interface SettingsLinks {
   shortcuts: KeyRegistry;

@@ -1,4 +1,4 @@
-import { quietly } from '../kit/quietly.ts';
+import { quietly } from '../../../common/quietly.ts';
 
 /** In the order of the menu. The first one holds until the MC chooses. Each has its colours in the style sheet. */
 export const THEMES = [

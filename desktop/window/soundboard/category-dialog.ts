@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Category } from '../../../common/room.ts';
+import type { Category } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { field, input } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, formDialog } from '../kit/dialog.ts';

@@ -1,7 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Pad, Room } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID } from '../../../common/room-rules.ts';
-import type { Transport } from '../deck/transport.ts';
+import type { Pad, Room } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID } from '../../../common/room/room-rules.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import { type Dialog, dialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
@@ -10,9 +9,10 @@ import { btn, el, icon } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import { addGiftColumn, giftSlotCount, isGiftPad, moveGiftSlot } from '../model/gift-board-model.ts';
 import { MAX_SLOTS } from '../model/pad-layout.ts';
+import type { PlayPad } from '../playback/pad-player.ts';
+import type { Transport } from '../playback/transport.ts';
 import { createTileMarker, emptyTile, listenToTiles, soundTile } from '../tiles/tile.ts';
 import type { PadEditing } from './pad-editing.ts';
-import type { PlayPad } from './pad-player.ts';
 
 const DRAG_TYPE = 'application/x-tolvrin-gift';
 

@@ -1,5 +1,5 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Category, Pad, Room } from '../../../common/room.ts';
+import type { Category, Pad, Room } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import { listenToTabKeys, setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';

@@ -1,12 +1,12 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Pad } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID } from '../../../common/room-rules.ts';
-import type { Transport } from '../deck/transport.ts';
+import type { Pad } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID } from '../../../common/room/room-rules.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import type { TrackEditorTarget } from '../editor/target.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { openMenu } from '../kit/menu.ts';
 import { deleteGiftSlot, withGiftCategory } from '../model/gift-board-model.ts';
+import type { Transport } from '../playback/transport.ts';
 import { fillingPad, importPads, type PadPlace, padAt } from './pad-import.ts';
 
 export interface PadEditingLinks {

@@ -1,6 +1,6 @@
-import { tr } from '../../../common/i18n.ts';
-import type { Pad, Room } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID } from '../../../common/room-rules.ts';
+import type { Pad, Room } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID } from '../../../common/room/room-rules.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { confirmDialog } from '../kit/dialog.ts';
 import { fillGiftSlots } from '../model/gift-board-model.ts';

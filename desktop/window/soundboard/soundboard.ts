@@ -1,16 +1,16 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import type { Category, Room } from '../../../common/room.ts';
-import type { Transport } from '../deck/transport.ts';
+import type { Category, Room } from '../../../common/room/room.ts';
 import type { Area, Desk } from '../desk.ts';
 import type { Dialog } from '../kit/dialog.ts';
 import { createWatch } from '../kit/watch.ts';
 import { freeSlot, movePad } from '../model/pad-layout.ts';
+import type { PlayPad } from '../playback/pad-player.ts';
+import type { Transport } from '../playback/transport.ts';
 import { createTileMarker } from '../tiles/tile.ts';
 import { openCategoryDialog } from './category-dialog.ts';
 import { PadBoard } from './pad-board.ts';
 import type { PadEditing } from './pad-editing.ts';
-import type { PlayPad } from './pad-player.ts';
 import { raiseOldLevels } from './room-levels.ts';
 
 /** The board of the room's pads, one category at a time. */

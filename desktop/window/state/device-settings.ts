@@ -1,5 +1,5 @@
+import type { CommandKeys } from '../../../common/keys/shortcut-settings.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import type { CommandKeys } from '../../../common/shortcut-settings.ts';
 
 const STORAGE_KEY = 'device-settings';
 export const LATENCIES = [0.08, 0.16, 0.02] as const;

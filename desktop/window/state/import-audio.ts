@@ -1,6 +1,6 @@
 import type { ImportResult, Studio } from '../../../common/bridge.ts';
-import { errorText, tr } from '../../../common/i18n.ts';
-import type { AssetCategory } from '../../../common/library.ts';
+import type { AssetCategory } from '../../../common/room/library.ts';
+import { errorText, tr } from '../../../common/texts/i18n.ts';
 import type { Toast, Warn } from '../kit/notices.ts';
 import type { WindowState } from './window-state.ts';
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ConnectionSummary, ShownRoom, StateSnapshot } from '../../../common/bridge.ts';
-import { validateRoomPatch } from '../../../common/room-rules.ts';
+import { validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { sampleRoom } from '../testing/rooms.ts';
 import { RoomSaves } from './room-saves.ts';
 import { RoomSwitch } from './room-switch.ts';

@@ -1,6 +1,6 @@
 import type { ShownRoom, Studio } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
-import type { Dancer, Room, RoomPatch, RoomSettings } from '../../../common/room.ts';
+import type { Dancer, Room, RoomPatch, RoomSettings } from '../../../common/room/room.ts';
 import type { Act } from '../kit/notices.ts';
 import type { WindowState } from './window-state.ts';
 

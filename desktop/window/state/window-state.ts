@@ -1,5 +1,5 @@
 import type { ConnectionSummary, ShownRoom, StateSnapshot } from '../../../common/bridge.ts';
-import type { Asset } from '../../../common/library.ts';
+import type { Asset } from '../../../common/room/library.ts';
 import { normalizeRoomLayout } from '../model/pad-layout.ts';
 import { keepUnchanged } from './keep-unchanged.ts';
 

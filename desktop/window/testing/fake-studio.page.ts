@@ -10,10 +10,10 @@ import type {
   Studio,
   StudioLive,
 } from '../../../common/bridge.ts';
-import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../common/gift-music.ts';
-import type { LiveEvent } from '../../../common/live.ts';
-import { makeRoom, validateRoomPatch } from '../../../common/room-rules.ts';
-import { tone } from '../../audio/virtual-studio.page.ts';
+import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../common/live/gift-music.ts';
+import type { LiveEvent } from '../../../common/live/live.ts';
+import { makeRoom, validateRoomPatch } from '../../../common/room/room-rules.ts';
+import { tone } from '../../audio/testing/virtual-studio.page.ts';
 import { danceRoom, fullRoom, lockedRoom, sampleRoom, testAsset, testAssets } from './rooms.ts';
 
 export interface FakeOptions {

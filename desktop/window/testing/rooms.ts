@@ -1,7 +1,7 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import type { Asset } from '../../../common/library.ts';
-import type { Dancer, DancerTrack, Pad } from '../../../common/room.ts';
-import { GIFT_CATEGORY_ID, makeRoom } from '../../../common/room-rules.ts';
+import type { Asset } from '../../../common/room/library.ts';
+import type { Dancer, DancerTrack, Pad } from '../../../common/room/room.ts';
+import { GIFT_CATEGORY_ID, makeRoom } from '../../../common/room/room-rules.ts';
 import { trackFromAsset } from '../model/dancer-tracks.ts';
 
 const NAMES = [

@@ -1,0 +1,111 @@
+import type { Entry } from './entry.ts';
+
+export const companyServer: readonly Entry[] = [
+  // The owner's page
+  ['Tolvrin · Chủ quản trị', 'Tolvrin · Owner admin', 'Tolvrin · 管理员'],
+  ['Đăng xuất', 'Sign out', '退出登录'],
+  ['Đăng nhập quản trị', 'Owner sign-in', '管理员登录'],
+  [
+    'Dùng khóa chủ quản trị trên máy chủ công ty. Đây là khóa riêng, không phải khóa kết nối cấp cho PC phòng live.',
+    'Use the owner key of the company server. It is a separate key, not the connection key given to live room PCs.',
+    '请使用公司服务器的管理员密钥。它是单独的密钥，不是提供给直播间电脑的连接密钥。',
+  ],
+  ['Khóa chủ quản trị', 'Owner key', '管理员密钥'],
+  ['Mở quản trị', 'Open admin', '打开管理页面'],
+  ['Cấp lại mật khẩu phòng', 'Reset a room password', '重置房间密码'],
+  [
+    'PC phòng cần kết nối lại máy chủ để nhận mật khẩu mới. Cấp lại sẽ thu hồi quyền mở cũ khi máy kết nối; hãy phối hợp với người đang vận hành phiên live.',
+    "The room's PC must reconnect to the server to get the new password. A reset revokes the old access when that PC connects; arrange it with whoever runs the live.",
+    '房间电脑须重新连接服务器才能获取新密码。重置后，该电脑连接时会撤销原有权限；请与正在操作直播的人员协调。',
+  ],
+  ['Cấp lại mật khẩu', 'Reset password', '重置密码'],
+  ['Tải lại danh sách', 'Reload list', '刷新列表'],
+  ['Đã cấp lại mật khẩu', 'Password reset', '密码已重置'],
+  [
+    'Lưu mã khôi phục dưới đây. Mã chỉ hiển thị một lần và không được lưu trong trình duyệt.',
+    'Save the recovery code below. It is shown only once and is not kept in the browser.',
+    '请保存下方的恢复码。恢复码仅显示一次，不会保存在浏览器中。',
+  ],
+  [
+    'PC cần xác thực mật khẩu mới khi có mạng trước khi có thể dùng mã mới để khôi phục ngoại tuyến.',
+    'A PC must verify the new password online before the new code can recover the room offline.',
+    '电脑须先联网验证新密码，之后才能使用新恢复码离线恢复。',
+  ],
+  ['Đã lưu mã', 'Code saved', '已保存恢复码'],
+  ['Hiện khóa', 'Show key', '显示密钥'],
+  ['Chưa thực hiện được yêu cầu.', 'The request failed.', '未能完成请求。'],
+  ['Đã có mật khẩu', 'Has a password', '已有密码'],
+  ['Chưa có mật khẩu', 'No password', '没有密码'],
+  ['Chưa có phòng.', 'No rooms yet.', '还没有房间。'],
+  ['Chọn phòng cần cấp lại.', 'Choose the room to reset.', '请选择要重置的房间。'],
+  [
+    'Cấp lại mật khẩu cho “{0}”? Quyền mở và mã khôi phục cũ sẽ bị thay thế trên máy chủ.',
+    'Reset the password of “{0}”? The old access and recovery code will be replaced on the server.',
+    '重置“{0}”的密码？服务器上原有的权限和恢复码将被替换。',
+  ],
+  ['Đã sao chép mã khôi phục.', 'Recovery code copied.', '恢复码已复制。'],
+  ['Ẩn', 'Hide', '隐藏'],
+  ['Khóa chủ quản trị không hợp lệ.', 'Invalid owner key.', '管理员密钥无效。'],
+  [
+    'Khóa chủ quản trị phải khác khóa kết nối và có ít nhất 32 ký tự.',
+    'The owner key must differ from the connection key and have at least 32 characters.',
+    '管理员密钥须与连接密钥不同，且至少 32 个字符。',
+  ],
+  [
+    'Trang quản trị chưa được bật trên máy chủ này.',
+    'The admin page is not enabled on this server.',
+    '此服务器未启用管理页面。',
+  ],
+  [
+    'Cần khóa chủ quản trị. Khóa kết nối phòng không có quyền cấp lại mật khẩu.',
+    'The owner key is required. The connection key of a room cannot reset passwords.',
+    '需要管理员密钥。房间的连接密钥无权重置密码。',
+  ],
+  ['Phiên bản quyền không hợp lệ.', 'Invalid access version.', '权限版本无效。'],
+  [
+    'Mật khẩu vừa thay đổi. Hãy tải lại danh sách phòng.',
+    'The password has just changed. Reload the room list.',
+    '密码刚刚更改，请刷新房间列表。',
+  ],
+  ['Không tìm thấy chức năng quản trị.', 'Admin function not found.', '找不到管理功能。'],
+  // The first room, and the console of the launcher
+  ['Phòng live 01', 'Live room 01', '直播间 01'],
+  ['TOLVRIN — MÁY CHỦ CÔNG TY', 'TOLVRIN — COMPANY SERVER', 'TOLVRIN — 公司服务器'],
+  ['Dữ liệu: {0}', 'Data: {0}', '数据：{0}'],
+  ['Đang lắng nghe: {0}:{1}', 'Listening on: {0}:{1}', '正在监听：{0}:{1}'],
+  [
+    'Địa chỉ kết nối (chọn IP cùng mạng với máy phòng live):',
+    'Connection addresses (choose the IP on the same network as the live room PC):',
+    '连接地址（选择与直播间电脑处于同一网络的 IP）：',
+  ],
+  ['Khóa truy cập: {0}', 'Connection key: {0}', '连接密钥：{0}'],
+  [
+    'Khóa này có toàn quyền quản trị thư viện và tất cả phòng. Chỉ cấp cho người được phép.',
+    'This key gives full control of the library and all rooms. Hand it only to people who may have it.',
+    '此密钥拥有素材库和所有房间的完整管理权限。请仅提供给获得授权的人员。',
+  ],
+  [
+    'Đang dùng khóa từ KESTRUNE_TOKEN; không thay đổi khóa đã lưu.',
+    'Using the key from KESTRUNE_TOKEN; the saved key is unchanged.',
+    '正在使用 KESTRUNE_TOKEN 中的密钥；已保存的密钥不变。',
+  ],
+  ['Khóa được giữ tại: {0}', 'The key is kept in: {0}', '密钥保存位置：{0}'],
+  ['Trang chủ quản trị: {0}', 'Owner admin page: {0}', '管理员页面：{0}'],
+  [
+    'KHÓA CHỦ QUẢN TRỊ — giữ riêng, không cấp cho nhân viên: {0}',
+    'OWNER KEY — keep it private, never give it to staff: {0}',
+    '管理员密钥 — 请自行保管，勿提供给员工：{0}',
+  ],
+  [
+    'Nhập địa chỉ và khóa ở mục Máy chủ của ứng dụng phòng live.',
+    'Enter the address and the key under Server in the live room app.',
+    '请在直播间应用的“服务器”中输入地址和密钥。',
+  ],
+  [
+    'Giữ cửa sổ này mở trong khi sử dụng. Nhấn Ctrl+C để dừng.',
+    'Keep this window open while the server is in use. Press Ctrl+C to stop.',
+    '使用期间请保持此窗口打开。按 Ctrl+C 停止。',
+  ],
+  ['Đang dừng máy chủ...', 'Stopping the server...', '正在停止服务器...'],
+  ['Không thể khởi động máy chủ: {0}', 'Could not start the server: {0}', '无法启动服务器：{0}'],
+];

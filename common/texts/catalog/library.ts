@@ -1,0 +1,48 @@
+import type { Entry } from './entry.ts';
+
+export const library: readonly Entry[] = [
+  ['Phòng live', 'Live room', '直播间'],
+  ['Máy chủ', 'Server', '服务器'],
+  ['Đang mở…', 'Opening…', '正在打开…'],
+  ['Bảng Dancer', 'Dancer board', '舞者音板'],
+  ['Ô âm thanh cũ', 'Old sound pads', '旧音频按钮'],
+  ['Thư viện', 'Library', '素材库'],
+  ['Đã lưu PC', 'Saved on PC', '已存到电脑'],
+  [
+    'Đang dùng nhạc trên PC. Bạn vẫn có thể thêm tệp, sửa ô và phát âm thanh khi mất mạng.',
+    'Using the music on this PC. You can still add files, edit pads and play audio offline.',
+    '正在使用本机音乐。断网时仍可添加文件、编辑按钮和播放音频。',
+  ],
+  ['Phòng đang khóa', 'The room is locked', '房间已锁定'],
+  ['Nhập mật khẩu', 'Enter password', '输入密码'],
+  ['Chọn phòng khác', 'Choose another room', '选择其他房间'],
+  ['Danh mục ♫', 'Category ♫', '分类 ♫'],
+  [
+    'Kéo tệp vào ô · Chuột phải để thêm nhiều âm hoặc chỉnh sửa',
+    'Drag a file onto a pad · Right-click to add several or edit',
+    '将文件拖到按钮上 · 右键点击可添加多个音频或编辑',
+  ],
+  ['Gán ô từ thư viện', 'Assign pads from the library', '从素材库分配按钮'],
+  ['Thư viện âm thanh', 'Audio library', '音频素材库'],
+  ['+ Thêm tệp vào PC', '+ Add files to PC', '+ 添加文件到电脑'],
+  ['Tất cả âm thanh', 'All audio', '全部音频'],
+  ['Tệp riêng trên PC', 'Only on this PC', '仅本机文件'],
+  ['Thư viện công ty', 'Company library', '公司素材库'],
+  ['Tên âm thanh', 'Audio name', '音频名称'],
+  ['Thao tác', 'Actions', '操作'],
+  [
+    'Âm thêm từ máy được sao chép vào thư viện PC. Chọn “Chia sẻ” để đưa tệp lên thư viện công ty.',
+    'Audio you add is copied to the PC library. Choose “Share” to put a file in the company library.',
+    '添加的音频会复制到电脑素材库。选择“共享”可将文件上传到公司素材库。',
+  ],
+  ['Thêm thư mục', 'Add folder', '添加文件夹'],
+  ['+ Thêm nhiều bài', '+ Add tracks', '+ 添加多首曲目'],
+  [
+    'Kéo thả các tệp nhạc vào đây để thêm vào danh sách của phòng',
+    "Drop music files here to add them to the room's playlist",
+    '将音乐文件拖放到此处，添加到房间歌单',
+  ],
+  ['Bài đang chọn', 'Selected track', '所选曲目'],
+  ['Chưa có nhạc', 'No music yet', '还没有音乐'],
+  ['Gỡ bài', 'Remove track', '移除曲目'],
+];

@@ -1,0 +1,152 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { openLive } from '../testing/open-live.ts';
+
+test('a refused change leaves the room, its file and its sessions as they were', (t) => {
+  const { live, dir } = openLive(t);
+  const file = join(dir, 'live-config.json');
+  live.rooms.setRoomConfig('phong', { account: '@studio', giftDancers: { hoa: 'lan' } });
+  live.gifts.simulate('phong', { giftId: 'hoa' });
+  const stored = readFileSync(file, 'utf8');
+  const [session] = live.ledger.sessions.openSessions();
+  live.on('changed', () => assert.fail('nothing has changed'));
+  assert.throws(() => live.rooms.setRoomConfig('phong', { account: '', giftDancers: { hoa: 'mai' }, duel: 5 }), /Duel/);
+  assert.throws(() => live.rooms.setRoomConfig('có dấu', {}), /Mã phòng không hợp lệ/);
+  assert.throws(() => live.rooms.setRoomConfig('x'.repeat(77), {}), /Mã phòng không hợp lệ/);
+  assert.equal(live.rooms.roomConfig('phong').account, 'studio');
+  assert.equal(readFileSync(file, 'utf8'), stored);
+  assert.deepEqual(live.ledger.sessions.openSessions(), [session]);
+});
+
+test('what can’t be stored doesn’t hold: gifts, panel and file go on agreeing', (t) => {
+  const { live, dir } = openLive(t);
+  live.rooms.setRoomConfig('phong', { account: 'studio', giftDancers: { hoa: 'lan' } });
+  live.gifts.simulate('phong', { giftId: 'hoa' });
+  // In the way of every save.
+  mkdirSync(join(dir, 'live-config.json.tmp'));
+  assert.throws(() => live.rooms.setRoomConfig('phong', { giftDancers: { hoa: 'mai' } }));
+  assert.throws(() => live.capture.setKey('khoa-cua-euler'));
+  assert.deepEqual(live.rooms.roomConfig('phong').giftDancers, { hoa: 'lan' });
+  assert.equal(live.capture.status().hasKey, false);
+});
+
+test('a gift is either a Dancer’s own or orders a performance', (t) => {
+  const { live } = openLive(t);
+  const meaning = (patch: Record<string, unknown>) => {
+    const { giftDancers, gameplayGifts, groupGifts } = live.rooms.setRoomConfig('phong', patch);
+    return [giftDancers, gameplayGifts.map(({ giftId, show }) => [giftId, show]), groupGifts];
+  };
+  const own = { giftDancers: { 1: 'lan', 2: 'mai' } };
+  assert.deepEqual(meaning(own), [own.giftDancers, [], []]);
+  const gameplay = {
+    gameplayGifts: [
+      { giftId: 2, show: 'grid' },
+      { giftId: '3', credit: 'none' },
+    ],
+  };
+  assert.deepEqual(meaning(gameplay), [
+    { 1: 'lan' },
+    [
+      ['2', 'grid'],
+      ['3', 'widget'],
+    ],
+    ['2'],
+  ]);
+  assert.deepEqual(meaning({ gameplayGifts: [{ giftId: '2' }] }), [{ 1: 'lan' }, [['2', 'grid']], ['2']]);
+  assert.deepEqual(meaning({ groupGifts: ['4'] }), [{ 1: 'lan' }, [['4', 'widget']], ['4']]);
+  assert.deepEqual(meaning({ giftDancers: { 4: 'lan' } }), [{ 4: 'lan' }, [], []]);
+  assert.throws(() => meaning({ ...own, groupGifts: ['1'] }), /không thể vừa là quà riêng/);
+});
+
+test('open sessions follow a change: new gifts its rules, old ones the guests that it pairs', (t) => {
+  const { live } = openLive(t);
+  live.gifts.simulate('phong', { giftId: 'keo', to: { id: '77', nickname: 'Mai ơi' } });
+  live.rooms.setRoomConfig('phong', {
+    receivers: { 77: { dancerId: 'mai' } },
+    gameplayGifts: [{ giftId: 'banh', credit: 'none' }],
+  });
+  live.gifts.simulate('phong', { giftId: 'banh' });
+  const rules = [1, 2].map((giftRef) => live.ledger.booking.gift(giftRef).allocation?.rule);
+  assert.deepEqual(rules, ['receiver', 'gameplay']);
+});
+
+test('a stored room is read part by part: some faults read as defaults, others are told', (t) => {
+  const test = openLive(t);
+  const store = (room: object) => {
+    test.live.config.setRoom('phong', { ...room });
+    return test.live.rooms.roomConfig('phong');
+  };
+  const read = store({
+    account: 5,
+    tudo: { rows: 1 },
+    autoHide: { on: 'yes' },
+    idolLook: { picture: 'missing' },
+    sticker: { showPlays: true, columns: 4 },
+    gameplayGifts: [{ giftId: 'cu', credit: 'none' }, 'x'],
+    groupGifts: ['nhom'],
+  });
+  assert.deepEqual([read.account, read.tudo.rows, read.autoHide.on, read.sticker.columns], ['', 10, true, 4]);
+  assert.deepEqual(
+    read.gameplayGifts.map(({ giftId, name, show }) => [giftId, name, show]),
+    [
+      ['cu', '', 'both'],
+      ['nhom', 'GROUP', 'widget'],
+    ],
+  );
+  assert.equal(read.idolLook.picture, 'always', 'a default of former days');
+  test.live.rooms.setRoomConfig('phong', { idolLook: { picture: 'missing' } });
+  assert.equal(test.restart().rooms.roomConfig('phong').idolLook.picture, 'missing');
+  assert.throws(() => store({ duel: { tiePolicy: 'x' } }), /Cách phân xử hòa không hợp lệ/);
+});
+
+test('a configuration that makes no sense is set aside, and never written over', (t) => {
+  t.mock.method(console, 'error', () => {});
+  const test = openLive(t);
+  const file = join(test.dir, 'live-config.json');
+  for (const text of ['null', '[1]', '{"rooms": ']) {
+    test.restart(() => writeFileSync(file, text));
+    assert.deepEqual([...test.live.config.rooms], []);
+    test.live.rooms.setRoomConfig('phong', { roomName: 'Mới' });
+    const aside = readdirSync(test.dir).find((name) => name.endsWith('.hong')) ?? '';
+    assert.equal(readFileSync(join(test.dir, aside), 'utf8'), text);
+  }
+  assert.equal(test.restart().rooms.roomConfig('phong').roomName, 'Mới');
+});
+
+test('a configuration that is held for a moment is waited for', async (t) => {
+  const test = openLive(t);
+  const file = join(test.dir, 'live-config.json');
+  const held = `${file}.held`;
+  test.live.rooms.setRoomConfig('phong', { roomName: 'A' });
+  const giveBack = `setInterval(() => {
+    if (fs.existsSync('${held}')) setTimeout(() => process.exit(fs.renameSync('${held}', '${file}')), 150);
+  }, 150); console.log('ready')`;
+  const holder = spawn(process.execPath, ['-e', giveBack]);
+  t.after(() => holder.kill());
+  await once(holder.stdout, 'data');
+  test.restart(() => {
+    // A link to itself can't be read, and gives way to the file in one step.
+    renameSync(file, held);
+    symlinkSync(file, file);
+  });
+  assert.equal(test.live.rooms.roomConfig('phong').roomName, 'A');
+});
+
+test('whatever the file holds beside known settings survives a change', (t) => {
+  const test = openLive(t);
+  const file = join(test.dir, 'live-config.json');
+  const rooms = { phong: { presets: { seq: 4 }, roomName: 'A' }, __proto__x: {} };
+  test.restart(() => writeFileSync(file, JSON.stringify({ sync: { a: 'b' }, rooms })));
+  test.live.rooms.setRoomConfig('phong', { roomName: 'B' });
+  test.live.rooms.setRoomConfig('__proto__', { roomName: 'C' });
+  const stored = JSON.parse(readFileSync(file, 'utf8'));
+  assert.deepEqual(
+    [stored.sync, stored.rooms.phong.presets, stored.rooms.phong.roomName],
+    [{ a: 'b' }, { seq: 4 }, 'B'],
+  );
+  assert.equal(test.restart().rooms.roomConfig('__proto__').roomName, 'C');
+});

@@ -1,0 +1,34 @@
+import { refuse } from '../checks.ts';
+import type { GiftLedger } from '../ledger/gift-ledger.ts';
+import type { LedgerSession } from '../ledger/sessions.ts';
+
+/** Test sessions are kept apart from real ones, under a team of their own. */
+const TEST = '.thu';
+
+/** Whether a room can go live under this id: with the suffix of its test team, it still fits into the ledger. */
+export function isRoomId(id: unknown): id is string {
+  return typeof id === 'string' && /^[A-Za-z0-9_-]{1,76}$/.test(id);
+}
+
+export function validRoom(id: unknown): string {
+  return isRoomId(id) ? id : refuse('Mã phòng không hợp lệ.');
+}
+
+export function testTeam(roomId: string): string {
+  return roomId + TEST;
+}
+
+export function roomOfTeam(teamId: string): string {
+  return teamId.endsWith(TEST) ? teamId.slice(0, -TEST.length) : teamId;
+}
+
+/** The session that everything of a room works on: its open real one, else its open test session. */
+export function currentSession(ledger: GiftLedger, roomId: string): LedgerSession | null {
+  return ledger.sessions.openSessionOf(validRoom(roomId)) ?? ledger.sessions.openSessionOf(testTeam(roomId));
+}
+
+/** Null for a session that the ledger doesn't know. */
+export function roomOfSession(ledger: GiftLedger, sessionId: string): string | null {
+  const teamId = ledger.sessions.teamOf(sessionId);
+  return teamId === null ? null : roomOfTeam(teamId);
+}

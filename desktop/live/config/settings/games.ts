@@ -1,0 +1,92 @@
+import {
+  DUEL_DEFAULTS,
+  type DuelSettings,
+  MULTIPK_DEFAULTS,
+  type MultiPkSettings,
+  SOLO_DEFAULTS,
+  type SoloSettings,
+  TUDO_DEFAULTS,
+  type TudoSettings,
+} from '../../../../common/live/game-settings.ts';
+import { isRecord } from '../../../../common/record-checks.ts';
+import { flag, layOver, lineUp, oneOf, refuse, whole } from '../../checks.ts';
+
+// Each takes a change and lays it over the settings that stand now. The first fault in the order of the fields refuses
+// it as a whole.
+
+export function normalizeDuel(change: unknown, current = DUEL_DEFAULTS): DuelSettings {
+  const duel = layOver(change, current, 'Cấu hình Duel không hợp lệ.');
+  return {
+    order: lineUp(duel.order, 24, 'Thứ tự Duel không hợp lệ.'),
+    tiePolicy: oneOf(duel.tiePolicy, ['defender', 'challenger', 'draw'], 'Cách phân xử hòa không hợp lệ.'),
+    pointMode: oneOf(duel.pointMode, ['own', 'split', 'defender'], 'Cách phân điểm Duel không hợp lệ.'),
+    boutSec: whole(duel.boutSec, 0, 3600, 'Thời lượng lượt Duel phải từ 0 đến 3600 giây.'),
+    reviveStreak: whole(duel.reviveStreak, 1, 99, 'Chuỗi thắng để hồi sinh phải từ 1 đến 99.'),
+    reviveSec: whole(duel.reviveSec, 5, 600, 'Thời gian hồi sinh phải từ 5 đến 600 giây.'),
+  };
+}
+
+export function normalizeSolo(change: unknown, current = SOLO_DEFAULTS): SoloSettings {
+  const solo = layOver(change, current, 'Cấu hình Solo không hợp lệ.');
+  return {
+    submode: oneOf(solo.submode, ['free', 'stage'], 'Kiểu Solo không hợp lệ.'),
+    baseSec: whole(solo.baseSec, 0, 3600, 'Thời gian Solo phải từ 0 đến 3600 giây.'),
+    stages: checkSoloStages(solo.stages),
+    feverEnabled: flag(solo.feverEnabled, 'Cấu hình Fever không hợp lệ.'),
+    feverOverflow: flag(solo.feverOverflow, 'Cấu hình Fever không hợp lệ.'),
+    feverSec: whole(solo.feverSec, 5, 600, 'Thời gian Fever phải từ 5 đến 600 giây.'),
+    skin: checkSkin(solo.skin),
+  };
+}
+
+function checkSoloStages(value: unknown): SoloSettings['stages'] {
+  if (!Array.isArray(value) || value.length < 1 || value.length > 6) refuse('Solo cần từ 1 đến 6 mức.');
+  const stages = value.map((stage: unknown) => {
+    const { name, target } = isRecord(stage) ? stage : {};
+    return { name: typeof name === 'string' ? name.trim() : '', target };
+  });
+  if (stages.some(({ name }) => !name || name.length > 20)) refuse('Tên mức Solo từ 1 đến 20 ký tự.');
+  if (new Set(stages.map(({ name }) => name)).size < stages.length) refuse('Tên các mức Solo không được trùng.');
+  let above = 0;
+  return stages.map(({ name, target }) => {
+    above = whole(target, above + 1, Number.MAX_SAFE_INTEGER, 'Điểm mục tiêu các mức phải là số dương, tăng dần.');
+    return { name, target: above };
+  });
+}
+
+/** The id of a picture pack, which need not be installed. */
+function checkSkin(value: unknown): string | null {
+  if (value === null || value === '') return null;
+  const isPack = typeof value === 'string' && /^[a-z0-9][a-z0-9-]{0,39}$/.test(value) && value !== 'custom';
+  return isPack ? value : refuse('Bộ hình Solo không hợp lệ.');
+}
+
+export function normalizeMultiPk(change: unknown, current = MULTIPK_DEFAULTS): MultiPkSettings {
+  const refusal = 'Cấu hình Multi-PK không hợp lệ.';
+  const multipk = layOver(change, current, refusal);
+  return {
+    order: lineUp(multipk.order, 24, 'Thứ tự Multi-PK không hợp lệ.'),
+    slots: whole(multipk.slots, 3, 5, 'Multi-PK có từ 3 đến 5 vị trí.'),
+    roundSec: whole(multipk.roundSec, 0, 3600, 'Thời lượng PK phải từ 0 đến 3600 giây.'),
+    fog: flag(multipk.fog, refusal),
+    showParticipants: flag(multipk.showParticipants, refusal),
+  };
+}
+
+export function normalizeTudo(change: unknown, current = TUDO_DEFAULTS): TudoSettings {
+  const tudo = layOver(change, current, 'Cấu hình Chế độ tự do không hợp lệ.');
+  return {
+    turnSec: whole(tudo.turnSec, 0, 3600, 'Thời gian mỗi lượt phải từ 0 đến 3600 giây.'),
+    targetOn: flag(tudo.targetOn, 'Cài đặt điểm mục tiêu không hợp lệ.'),
+    target: whole(tudo.target, 1, 100_000_000, 'Điểm mục tiêu phải là số nguyên dương.'),
+    onReach: oneOf(tudo.onReach, ['continue', 'stop'], 'Cách xử lý khi đạt mục tiêu không hợp lệ.'),
+    rank: oneOf(tudo.rank, ['sum', 'best'], 'Cách xếp hạng không hợp lệ.'),
+    showScores: flag(tudo.showScores, 'Cài đặt hiện điểm không hợp lệ.'),
+    rows: whole(tudo.rows, 3, 50, 'Số dòng bảng xếp hạng phải từ 3 đến 50.'),
+    order: lineUp(tudo.order, 64, 'Thứ tự lên sân không hợp lệ.', isStageId),
+  };
+}
+
+function isStageId(value: unknown): value is string {
+  return typeof value === 'string' && /^[A-Za-z0-9_.:-]{1,80}$/.test(value);
+}

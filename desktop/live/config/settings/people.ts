@@ -1,0 +1,64 @@
+import {
+  type DancerPicture,
+  IDOL_LOOK,
+  type IdolLook,
+  type IdolReceiver,
+  type RosterEntry,
+} from '../../../../common/live/live-config.ts';
+import { isHexColor, isRecord } from '../../../../common/record-checks.ts';
+import { isLedgerId, isText, layOver, oneOf, refuse } from '../../checks.ts';
+
+/** The colour of a Dancer without one. */
+export const DANCER_COLOR = '#2989ed';
+
+export function normalizeRoster(value: unknown): RosterEntry[] {
+  const refusal = 'Danh sách Dancer không hợp lệ.';
+  if (!Array.isArray(value) || value.length > 24) refuse(refusal);
+  return value.map((dancer: unknown) => {
+    const { id, name, color } = isRecord(dancer) ? dancer : {};
+    if (!isLedgerId(id) || !isText(name, 80)) refuse(refusal);
+    return { id, name: name.trim(), color: isHexColor(color) ? color : DANCER_COLOR };
+  });
+}
+
+export function normalizeReceivers(value: unknown): Record<string, IdolReceiver> {
+  const refusal = 'Bảng idol nhận quà không hợp lệ.';
+  const receivers = entries(value, refusal).map(([memberId, receiver]): [string, IdolReceiver] => {
+    const { dancerId, nickname } = isRecord(receiver) ? receiver : {};
+    const name = nickname ?? '';
+    if (!isLedgerId(memberId) || !isLedgerId(dancerId) || !isText(name, 120)) refuse(refusal);
+    return [memberId, { dancerId, nickname: name }];
+  });
+  const dancers = new Set(receivers.map(([, { dancerId }]) => dancerId));
+  if (dancers.size < receivers.length) refuse('Mỗi Dancer chỉ gắn với một idol.');
+  return Object.fromEntries(receivers);
+}
+
+/** A Dancer without a choice of her own is left out. */
+export function normalizeWidgetPictures(value: unknown): Record<string, DancerPicture> {
+  const refusal = 'Ảnh trên widget của Dancer không hợp lệ.';
+  const pictures = entries(value, refusal)
+    .filter(([, picture]) => picture !== null && picture !== undefined)
+    .map(([dancerId, picture]): [string, DancerPicture] => {
+      const { source, ref } = isRecord(picture) ? picture : {};
+      if (!isLedgerId(dancerId)) refuse(refusal);
+      if (source === 'tiktok' || source === 'dancer') return [dancerId, { source }];
+      if (source !== 'upload' || !isText(ref, 64) || !/^[0-9a-f]{64}$/.test(ref)) refuse(refusal);
+      return [dancerId, { source, ref }];
+    });
+  return Object.fromEntries(pictures);
+}
+
+function entries(value: unknown, refusal: string): [string, unknown][] {
+  const list = isRecord(value) ? Object.entries(value) : refuse(refusal);
+  return list.length <= 48 ? list : refuse(refusal);
+}
+
+export function normalizeIdolLook(change: unknown, current = IDOL_LOOK): IdolLook {
+  const refusal = 'Cài đặt ảnh và tên idol không hợp lệ.';
+  const look = layOver(change, current, refusal);
+  return {
+    picture: oneOf(look.picture, ['missing', 'always', 'off'], refusal),
+    name: oneOf(look.name, ['dancer', 'tiktok'], refusal),
+  };
+}

@@ -1,0 +1,67 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { LiveService } from './live-service.ts';
+
+const GIFTS = 20_000;
+
+const dir = mkdtempSync(join(tmpdir(), 'live-'));
+try {
+  const protect = { available: () => false, encrypt: () => new Uint8Array(), decrypt: () => '' };
+  const live = new LiveService({ dir, protect, fetchImage: async () => Response.error() });
+  const ids = Array.from({ length: 24 }, (_, index) => `dancer-${index}`);
+  const { giftDancers } = live.rooms.setRoomConfig('phong', {
+    roster: ids.map((id) => ({ id, name: `Dancer ${id}` })),
+    giftDancers: Object.fromEntries(ids.map((id, index) => [index + 100, id])),
+    gameplayGifts: Array.from({ length: 12 }, (_, index) => ({ giftId: index, show: 'both', durationSec: 60 })),
+  });
+  live.gifts.simulate('phong', { giftId: '100', members: ids });
+  const [session] = live.ledger.sessions.openSessions();
+  const gifts = Object.keys(giftDancers);
+  let sent = 0;
+  const send = () => {
+    const viewer = `viewer-${(++sent * 7919) % 5000}`;
+    const giftId = gifts[sent % 40] ?? String(sent % 12);
+    const message = { msgId: String(sent), userId: viewer, nickname: viewer, giftId, diamondCount: sent % 99 };
+    live.ledger.booking.ingest(session?.id ?? '', message);
+  };
+
+  live.ledger.db.exec('PRAGMA synchronous = OFF');
+  for (const [count, stateMs, snapshotMs] of [
+    [GIFTS / 10, 10, 10],
+    [GIFTS, 15, 50],
+  ] as const) {
+    while (sent < count) send();
+    console.log(`with ${count} gifts in the session, after each new one:`);
+    report('widget state', stateMs, () => live.widgets.overlayState('phong'));
+    report('snapshot of the panel', snapshotMs, () => live.snapshot('phong'));
+  }
+  live.ledger.db.exec('PRAGMA synchronous = FULL');
+  live.on('changed', () => {});
+
+  const start = process.cpuUsage();
+  for (let second = 0; second < 10; second++) {
+    for (let gift = 0; gift < 50; gift++) send();
+    // A push waits for 300 ms of changes.
+    for (let push = 0; push < 3; push++) JSON.stringify(live.widgets.overlayState('phong'));
+  }
+  const { user, system } = process.cpuUsage(start);
+  const share = (user + system) / 10_000_000;
+  console.log(
+    `a storm of 50 gifts a second with three pushes: ${(100 * share).toFixed(0)} % of a core (aim: under 25 %)`,
+  );
+  live.close();
+
+  function report(what: string, aimMs: number, job: () => unknown): void {
+    const times = Array.from({ length: 31 }, () => {
+      send();
+      const start = performance.now();
+      job();
+      return performance.now() - start;
+    }).sort((a, b) => a - b);
+    const [median = 0, worst = 0] = [times[15], times[30]];
+    console.log(`  ${what}: ${median.toFixed(1)} ms, at worst ${worst.toFixed(1)} ms (aim: under ${aimMs} ms)`);
+  }
+} finally {
+  rmSync(dir, { recursive: true });
+}

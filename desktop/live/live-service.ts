@@ -1,0 +1,141 @@
+import { EventEmitter } from 'node:events';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { LiveSnapshot } from '../../common/live/live.ts';
+import { LiveConfigFile } from './config/config-file.ts';
+import { configuredGiftIds } from './config/gift-bindings.ts';
+import type { LiveCore, LiveServiceEvents } from './config/live-core.ts';
+import { RoomConfigs } from './config/room-configs.ts';
+import { roomOfSession } from './config/room-sessions.ts';
+import { GiftLedger } from './ledger/gift-ledger.ts';
+import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
+import { type FetchImage, GiftIcons } from './pictures/gift-icons.ts';
+import { Reports } from './reports/reports.ts';
+import { Capture, type CaptureOptions, type Protect } from './session/capture.ts';
+import { Gifts } from './session/gifts.ts';
+import { Rounds } from './session/rounds.ts';
+import { roomSnapshot } from './snapshot.ts';
+import { EulerGiftSource } from './sources/euler-source.ts';
+import type { FetchJson } from './sources/gift-catalog.ts';
+import { GiftTypes } from './sources/gift-types.ts';
+import { systemTimers, type Timers } from './timers.ts';
+import { Widgets } from './widgets/widget-state.ts';
+
+export interface LiveServiceOptions {
+  /** The live folder; made when it is missing. */
+  dir: string;
+  protect: Protect;
+  /** Makes the source of an account's live: Euler Stream's, unless told otherwise. */
+  createSource?: CaptureOptions['createSource'];
+  timers?: Timers;
+  fetchJson?: FetchJson;
+  fetchImage?: FetchImage;
+}
+
+/** None of the service's waits keeps the process alive. */
+const quietTimers: Timers = { ...systemTimers, setTimer: (run, delayMs) => setTimeout(run, delayMs).unref() };
+
+/**
+ * Everything live on this PC: the capture of one room's gifts, the rounds, the rooms' live settings, and what the panel
+ * and the widgets show of them. One a live folder.
+ */
+export class LiveService extends EventEmitter<LiveServiceEvents> {
+  readonly ledger: GiftLedger;
+  readonly config: LiveConfigFile;
+  readonly giftTypes: GiftTypes;
+  readonly icons: GiftIcons;
+  readonly avatars: Avatars;
+  readonly rooms: RoomConfigs;
+  readonly rounds: Rounds;
+  readonly capture: Capture;
+  readonly gifts: Gifts;
+  readonly widgets: Widgets;
+  readonly reports: Reports;
+
+  constructor({ dir, protect, createSource, timers = quietTimers, fetchJson, fetchImage }: LiveServiceOptions) {
+    super();
+    const folder = (...path: string[]) => {
+      const made = join(dir, ...path);
+      mkdirSync(made, { recursive: true });
+      return made;
+    };
+    const eventsFolder = folder('events');
+    const iconsFolder = folder('icons');
+    for (const kind of AVATAR_KINDS) folder('avatars', kind);
+
+    this.config = new LiveConfigFile(join(dir, 'live-config.json'));
+    this.ledger = new GiftLedger(join(dir, 'ledger.sqlite'));
+    const core: LiveCore = { events: this, ledger: this.ledger, config: this.config, timers };
+    const { now } = timers;
+
+    this.giftTypes = new GiftTypes({
+      file: join(dir, 'gift-list.json'),
+      ledger: this.ledger,
+      now,
+      fetchJson,
+      onNewList: () => this.#showNewList(),
+    });
+    this.icons = new GiftIcons({
+      folder: iconsFolder,
+      giftTypes: this.giftTypes,
+      now,
+      fetchImage,
+      onStored: (roomId) => this.emit('changed', { roomId }),
+    });
+    this.avatars = new Avatars(join(dir, 'avatars'));
+    this.rooms = new RoomConfigs(core, this.icons);
+    this.rounds = new Rounds(core, this.rooms);
+    this.capture = new Capture(core, this.rooms, this.rounds, {
+      eventsFolder,
+      protect,
+      createSource: createSource ?? ((uniqueId, apiKey) => new EulerGiftSource({ uniqueId, apiKey })),
+    });
+    this.gifts = new Gifts(core, this);
+    this.widgets = new Widgets(core, this);
+    this.reports = new Reports(core, this.rooms);
+
+    this.ledger.on('gift', (gift) => this.#alone(() => this.gifts.forwardGift(gift)));
+    this.ledger.on('changed', ({ sessionId }) =>
+      this.#alone(() => {
+        const roomId = roomOfSession(this.ledger, sessionId);
+        if (roomId !== null) this.emit('changed', { roomId });
+      }),
+    );
+    this.ledger.boards.prepareBoards().catch((error) => console.error('Dịch vụ live:', error));
+    // A round whose time ran out while the app was closed ends now, at its deadline.
+    for (const { id } of this.ledger.sessions.openSessions()) this.rounds.scheduleRoundEnd(id);
+  }
+
+  /** All that the live pages show of a room. */
+  snapshot(roomId: string): LiveSnapshot {
+    return roomSnapshot(this, roomId);
+  }
+
+  /** Leaves every session open, for the next start. Nobody hears anything afterwards. */
+  close(): void {
+    this.removeAllListeners();
+    this.rounds.close();
+    this.capture.release();
+    this.ledger.close();
+  }
+
+  /** Runs what follows a change of the ledger: its failure must not look like one of the change itself. */
+  #alone(follow: () => void): void {
+    try {
+      follow();
+    } catch (error) {
+      console.error('Dịch vụ live:', error);
+    }
+  }
+
+  #showNewList(): void {
+    // TikTok may answer when the app has begun to quit.
+    if (!this.ledger.db.isOpen) return;
+    for (const roomId of this.config.rooms.keys()) {
+      this.#alone(() => {
+        this.icons.ensureIcons(configuredGiftIds(this.rooms.roomConfig(roomId)), roomId);
+        this.emit('changed', { roomId });
+      });
+    }
+  }
+}

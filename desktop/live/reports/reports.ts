@@ -1,0 +1,92 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { SessionSummaryRow } from '../../../common/live/live.ts';
+import { unhurried } from '../../../common/node/unhurried.ts';
+import type { LiveCore } from '../config/live-core.ts';
+import type { RoomConfigs } from '../config/room-configs.ts';
+import { roomOfTeam, validRoom } from '../config/room-sessions.ts';
+import { NO_INTERACTIONS } from '../games/extras-view.ts';
+import type { ExportedGift, GiftSums } from '../ledger/boards.ts';
+import type { LedgerSession } from '../ledger/sessions.ts';
+import { sessionWorkbook } from './workbook/session-workbook.ts';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** What past and running sessions made. */
+export class Reports {
+  readonly #core: LiveCore;
+  readonly #rooms: RoomConfigs;
+  /** Sessions stay as they are until the ledger says otherwise, and years of them take seconds to add up. */
+  readonly #sums = new Map<string, GiftSums>();
+
+  constructor(core: LiveCore, rooms: RoomConfigs) {
+    this.#core = core;
+    this.#rooms = rooms;
+    core.ledger.on('changed', ({ sessionId }) => this.#sums.delete(sessionId));
+  }
+
+  /** The sessions of the last days, newest first: those of a room or of all. The app goes on between two sessions. */
+  async sessionsSummary({
+    roomId = null,
+    days = 60,
+    includeSimulated = false,
+  }: {
+    roomId?: string | null;
+    days?: number;
+    includeSimulated?: boolean;
+  } = {}): Promise<SessionSummaryRow[]> {
+    if (roomId !== null) validRoom(roomId);
+    const { ledger, timers } = this.#core;
+    const since = timers.now() - days * DAY_MS;
+    const sessions = ledger.sessions.allSessions().filter((session) => {
+      const isWanted = roomId === null || roomOfTeam(session.teamId) === roomId;
+      return isWanted && session.startedAt >= since && (includeSimulated || !session.simulated);
+    });
+    const rows: SessionSummaryRow[] = [];
+    for (const session of sessions.reverse()) {
+      if (!this.#sums.has(session.id)) await nextTurn();
+      rows.push(this.#summary(session));
+    }
+    return rows;
+  }
+
+  /** The report of one session as an XLSX file. */
+  async sessionXlsx(sessionId: string): Promise<Buffer> {
+    const { ledger, timers } = this.#core;
+    const session = ledger.sessions.session(sessionId);
+    const gifts: ExportedGift[] = [];
+    for await (const gift of unhurried(ledger.boards.streamGifts(sessionId))) gifts.push(gift);
+    const { roomName, roster } = this.#rooms.roomConfig(roomOfTeam(session.teamId));
+    return sessionWorkbook({
+      session,
+      roomName,
+      roster,
+      gifts,
+      rounds: ledger.sessions.rounds(sessionId),
+      board: ledger.boards.scoreboard(sessionId),
+      roundBoard: (roundId) => ledger.boards.scoreboard(sessionId, { roundId }),
+      now: timers.now(),
+    });
+  }
+
+  #summary({ id, teamId, tiktokAccount, simulated, startedAt, endedAt }: LedgerSession): SessionSummaryRow {
+    const { ledger, config } = this.#core;
+    const roomId = roomOfTeam(teamId);
+    const roomName = config.rooms.get(roomId)?.roomName;
+    const rounds = ledger.sessions.rounds(id);
+    const sums = this.#sums.get(id) ?? ledger.boards.giftSums(id);
+    this.#sums.set(id, sums);
+    return {
+      id,
+      roomId,
+      roomName: typeof roomName === 'string' ? roomName : '',
+      account: tiktokAccount,
+      simulated,
+      startedAt,
+      endedAt,
+      rounds: rounds.length,
+      modes: [...new Set(rounds.map(({ mode }) => mode))],
+      ...sums,
+      interactions: NO_INTERACTIONS,
+    };
+  }
+}

@@ -1,0 +1,209 @@
+import { join } from 'node:path';
+import type { LiveStatus } from '../../../common/live/live.ts';
+import { isText, refuse } from '../checks.ts';
+import { giftRules } from '../config/gift-bindings.ts';
+import type { LiveCore } from '../config/live-core.ts';
+import type { RoomConfigs } from '../config/room-configs.ts';
+import { testTeam, validRoom } from '../config/room-sessions.ts';
+import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
+import { createRecorder, type Recorder } from '../sources/gift-replay.ts';
+import { attachCapture } from '../sources/live-capture.ts';
+import type { GiftSourceStatus, LiveSource } from '../sources/live-source.ts';
+import { recordingName } from '../sources/recording-summary.ts';
+import type { Rounds } from './rounds.ts';
+
+/** Secrets protected by the operating system for the current user. */
+export interface Protect {
+  available(): boolean;
+  encrypt(text: string): Uint8Array;
+  decrypt(bytes: Uint8Array): string;
+}
+
+export interface CaptureOptions {
+  /** One recording a start. */
+  eventsFolder: string;
+  protect: Protect;
+  createSource: (uniqueId: string, apiKey: string) => LiveSource;
+}
+
+interface RunningCapture {
+  readonly roomId: string;
+  readonly account: string;
+  readonly sessionId: string;
+  readonly source: LiveSource;
+  readonly recorder: Recorder;
+  readonly detach: () => void;
+}
+
+type CaptureState = Pick<LiveStatus, 'state' | 'message' | 'code' | 'retryAt'>;
+
+/**
+ * Takes the gifts of one room's live into the books. A pause, a lost network or a restart leaves the room's session open,
+ * and the next start goes on with its scores.
+ */
+export class Capture {
+  readonly #core: LiveCore;
+  readonly #rooms: RoomConfigs;
+  readonly #rounds: Rounds;
+  readonly #options: CaptureOptions;
+  #running: RunningCapture | null = null;
+  #state: CaptureState = { state: 'idle' };
+
+  constructor(core: LiveCore, rooms: RoomConfigs, rounds: Rounds, options: CaptureOptions) {
+    this.#core = core;
+    this.#rooms = rooms;
+    this.#rounds = rounds;
+    this.#options = options;
+  }
+
+  status(): LiveStatus {
+    return {
+      hasKey: this.#core.config.get('protectedKey') !== undefined,
+      roomId: this.#running?.roomId ?? null,
+      account: this.#running?.account ?? null,
+      ...this.#state,
+      sync: { state: 'off', pending: 0 },
+      testRun: null,
+    };
+  }
+
+  /** Keeps the key of Euler Stream, encrypted; null removes it. Answers whether there is one now. */
+  setKey(key: unknown): boolean {
+    this.#core.config.set('protectedKey', key === null ? undefined : this.#encrypt(key));
+    return key !== null;
+  }
+
+  /** Captures the live of a room. `members`: the Dancers who are there today. */
+  start(roomId: string, { members = [] }: { members?: readonly string[] } = {}): LiveStatus {
+    validRoom(roomId);
+    if (this.#running?.roomId === roomId) refuse('Phòng này đang thu quà.');
+    if (this.#running) refuse('PC đang thu quà cho phòng khác. Tạm dừng phòng đó trước.');
+    const config = this.#rooms.roomConfig(roomId);
+    const account = config.account || refuse('Nhập tài khoản TikTok của phòng trước khi thu quà.');
+    const apiKey = this.#readKey() ?? refuse('Lưu khóa Euler Stream trước khi thu quà.');
+    const rules = giftRules(config, members);
+    // Refuses before anything ends.
+    normalizeRules(rules);
+    const sessionId = this.#openSession(roomId, account, rules);
+
+    const { eventsFolder, createSource } = this.#options;
+    const source = createSource(account, apiKey);
+    const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
+    const recorder = createRecorder(join(eventsFolder, recording));
+    const detach = attachCapture({
+      source,
+      ledger: this.#core.ledger,
+      sessionId,
+      recorder,
+      onStatus: (report) => this.#follow(report),
+    });
+    this.#running = { roomId, account, sessionId, source, recorder, detach };
+    source.start();
+    return this.status();
+  }
+
+  /** Pauses the capture, or ends its session with it. Answers the room it was for. */
+  stop({ end = false } = {}): string | null {
+    const capture = this.release();
+    try {
+      if (capture && end) this.#endSession(capture.sessionId);
+    } finally {
+      this.#setState({ state: 'idle', message: null });
+    }
+    return capture?.roomId ?? null;
+  }
+
+  /** Ends what a room has open, its test session as well. */
+  endSession(roomId: string): string | null {
+    validRoom(roomId);
+    if (this.#running?.roomId === roomId) return this.stop({ end: true });
+    for (const teamId of [roomId, testTeam(roomId)]) {
+      const session = this.#core.ledger.sessions.openSessionOf(teamId);
+      if (session) this.#endSession(session.id);
+    }
+    this.#core.events.emit('changed', { roomId });
+    return roomId;
+  }
+
+  /** Ends the capture without a word, and leaves its session open. */
+  release(): RunningCapture | null {
+    const capture = this.#running;
+    this.#running = null;
+    if (capture) {
+      capture.detach();
+      capture.source.stop();
+      capture.recorder.close();
+    }
+    return capture;
+  }
+
+  #follow(report: GiftSourceStatus): void {
+    switch (report.state) {
+      case 'warning':
+        this.#core.events.emit('warning', report.reason);
+        break;
+      case 'stopped':
+        this.release();
+        this.#setState({ state: report.code === 1000 ? 'idle' : 'error', message: report.reason });
+        break;
+      case 'disconnected': {
+        const { reason, code, retryInMs } = report;
+        const retryAt = this.#core.timers.now() + retryInMs;
+        this.#setState({ state: 'retrying', message: reason, code, retryAt });
+        break;
+      }
+      default:
+        this.#setState({ state: report.state, message: null, code: null, retryAt: null });
+    }
+  }
+
+  #setState(state: CaptureState): void {
+    this.#state = state;
+    this.#core.events.emit('status', this.status());
+  }
+
+  /** The room's open session with the rules of today. One of another account ends, and so does a test session. */
+  #openSession(roomId: string, account: string, rules: Partial<LedgerRules>): string {
+    const { ledger, timers } = this.#core;
+    const test = ledger.sessions.openSessionOf(testTeam(roomId));
+    if (test) this.#endSession(test.id);
+    const open = ledger.sessions.openSessionOf(roomId);
+    if (open?.tiktokAccount === account) {
+      ledger.sessions.updateRules(open.id, rules, { actor: 'mc' });
+      return open.id;
+    }
+    if (open) this.#endSession(open.id);
+    const at = timers.now();
+    return ledger.sessions.openSession({
+      teamId: roomId,
+      tiktokAccount: account,
+      source: 'euler-ws',
+      rules,
+      actor: 'mc',
+      at,
+    });
+  }
+
+  #endSession(sessionId: string): void {
+    this.#core.ledger.sessions.endSession(sessionId, { actor: 'mc', at: this.#core.timers.now() });
+    this.#rounds.clearRoundTimer(sessionId);
+  }
+
+  #encrypt(key: unknown): string {
+    const trimmed = isText(key, 512) ? key.trim() : '';
+    if (!/^\S{8,}$/.test(trimmed)) refuse('Khóa Euler Stream không hợp lệ.');
+    const { protect } = this.#options;
+    if (!protect.available()) refuse('Windows chưa cho phép mã hóa dữ liệu; chưa lưu được khóa.');
+    return Buffer.from(protect.encrypt(trimmed)).toString('base64');
+  }
+
+  /** Null when there is none, or one of another user or PC. */
+  #readKey(): string | null {
+    const stored = this.#core.config.get('protectedKey');
+    try {
+      return typeof stored === 'string' ? this.#options.protect.decrypt(Buffer.from(stored, 'base64')) : null;
+    } catch {
+      return null;
+    }
+  }
+}

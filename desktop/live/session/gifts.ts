@@ -1,0 +1,142 @@
+import { randomUUID } from 'node:crypto';
+import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
+import type { GiftOutcome, TestReceiver } from '../../../common/live/live.ts';
+import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import { isWhole } from '../../../common/record-checks.ts';
+import { cut, lineUp, refuse } from '../checks.ts';
+import { giftRules } from '../config/gift-bindings.ts';
+import type { LiveCore } from '../config/live-core.ts';
+import type { RoomConfigs } from '../config/room-configs.ts';
+import { roomOfSession, testTeam, validRoom } from '../config/room-sessions.ts';
+import type { LedgerEvents } from '../ledger/ledger-store.ts';
+import type { GiftIcons } from '../pictures/gift-icons.ts';
+import { giftPayload } from '../sources/gift-replay.ts';
+import type { GiftTypes } from '../sources/gift-types.ts';
+import type { Rounds } from './rounds.ts';
+
+interface GiftsParts {
+  rooms: RoomConfigs;
+  rounds: Rounds;
+  giftTypes: GiftTypes;
+  icons: GiftIcons;
+}
+
+interface TestGift {
+  giftId: unknown;
+  units?: number;
+  /** Price of one piece; else the known one. */
+  diamonds?: number;
+  members?: readonly string[];
+  /** The guest of the live who receives it; null: the host. */
+  to?: TestReceiver | null;
+}
+
+/** The way of a gift: from the ledger to the games, and on to the music of the main window. */
+export class Gifts {
+  readonly #core: LiveCore;
+  readonly #parts: GiftsParts;
+
+  constructor(core: LiveCore, parts: GiftsParts) {
+    this.#core = core;
+    this.#parts = parts;
+  }
+
+  /** Takes over a gift that the ledger has counted. */
+  forwardGift(counted: CountedGift): void {
+    const { ledger, events } = this.#core;
+    const { rooms, rounds, icons } = this.#parts;
+    const { sessionId, gift } = counted;
+    const roomId = roomOfSession(ledger, sessionId);
+    if (roomId === null) return;
+    rounds.giftCounted(roomId, sessionId);
+    icons.ensureIcon(gift.giftId, roomId);
+    events.emit('gift', cueOf(roomId, rooms.roomConfig(roomId), counted));
+  }
+
+  /** Sends a gift of a test viewer into the room's test session. */
+  simulate(roomId: string, { giftId, units = 1, diamonds, members = [], to = null }: TestGift): GiftOutcome {
+    const { ledger, timers } = this.#core;
+    const { giftTypes } = this.#parts;
+    validRoom(roomId);
+    if (ledger.sessions.openSessionOf(roomId)) {
+      refuse('Phòng đang có phiên thu quà thật. Kết thúc phiên đó trước khi gửi quà thử.');
+    }
+    const id = typeof giftId === 'string' ? giftId.trim() : '';
+    if (!id) refuse('Nhập mã quà để thử.');
+    const sessionId = this.#testSession(roomId, members);
+
+    const known = giftTypes.giftInfo(id);
+    const message = giftPayload({
+      userId: 'khach-thu',
+      nickname: 'Khách thử',
+      giftId: id,
+      diamonds: diamonds ?? known?.diamonds ?? 1,
+      repeatCount: units,
+      msgId: `thu-${randomUUID()}`,
+    });
+    const giftDetails = {
+      ...message.giftDetails,
+      ...(known?.name && { name: known.name }),
+      ...(known?.imageUrl && { giftImage: { url: [known.imageUrl] } }),
+    };
+    const toUser = to?.id ? { userId: cut(to.id, 80), nickname: cut(to.nickname ?? '', 120) } : undefined;
+    return ledger.booking.ingest(sessionId, { ...message, giftDetails, toUser }, { receivedAt: timers.now() }).outcome;
+  }
+
+  /** Gives a booked gift to Dancers, in equal parts; null or an empty list puts it back among those that wait. */
+  assign(roomId: string, giftRef: unknown, dancerId: unknown, reason = 'MC gán quà'): void {
+    const { ledger, timers } = this.#core;
+    validRoom(roomId);
+    const gift = isWhole(giftRef, 0, Number.MAX_SAFE_INTEGER) ? ledger.booking.gift(giftRef) : null;
+    if (!gift || roomOfSession(ledger, gift.sessionId) !== roomId) refuse('Quà không thuộc phòng này.');
+    const list = Array.isArray(dancerId) ? dancerId : [dancerId].filter((id) => id !== null);
+    const dancerIds = lineUp(list, 24, 'Danh sách Dancer nhận quà không hợp lệ.');
+    ledger.corrections.assignGift(gift.id, dancerIds, {
+      actor: 'mc',
+      reason: dancerIds.length > 1 ? 'MC gán người diễn' : reason,
+      at: timers.now(),
+    });
+  }
+
+  /** The room's open test session, with the Dancers who are there today. */
+  #testSession(roomId: string, members: readonly string[]): string {
+    const { ledger, timers } = this.#core;
+    const open = ledger.sessions.openSessionOf(testTeam(roomId));
+    if (open) {
+      ledger.sessions.updateRules(open.id, { members }, { actor: 'mc' });
+      return open.id;
+    }
+    const config = this.#parts.rooms.roomConfig(roomId);
+    return ledger.sessions.openSession({
+      teamId: testTeam(roomId),
+      tiktokAccount: config.account || 'thu',
+      source: 'simulator',
+      simulated: true,
+      rules: giftRules(config, members),
+      actor: 'mc',
+      at: timers.now(),
+    });
+  }
+}
+
+type CountedGift = LedgerEvents['gift'][0];
+
+/** What the gift music of a room reads. */
+function cueOf(roomId: string, config: RoomLiveConfig, { simulated, gift, allocation }: CountedGift): GiftCueEvent {
+  const special = config.gameplayGifts.find(({ giftId }) => giftId === gift.giftId);
+  return {
+    roomId,
+    simulated,
+    rule: allocation?.rule ?? null,
+    dancerIds: allocation?.parts.map(({ dancerId }) => dancerId) ?? [],
+    giftId: gift.giftId,
+    giftName: gift.giftName ?? '',
+    units: gift.units,
+    diamondsEach: gift.diamondsEach,
+    music: config.giftMusic,
+    at: gift.at,
+    giftRef: gift.id,
+    from: cut(gift.nickname || gift.uniqueId || '', 60),
+    special: special ? special.name || gift.giftName || '' : null,
+  };
+}

@@ -1,0 +1,71 @@
+import { backgroundHidden } from '../../common/live/auto-hide.ts';
+import type { LiveSnapshot } from '../../common/live/live.ts';
+import { configuredGiftIds } from './config/gift-bindings.ts';
+import type { RoomConfigs } from './config/room-configs.ts';
+import { currentSession } from './config/room-sessions.ts';
+import { extrasView } from './games/extras-view.ts';
+import type { GiftLedger } from './ledger/gift-ledger.ts';
+import type { Capture } from './session/capture.ts';
+import { type Rounds, toRoundView } from './session/rounds.ts';
+import type { GiftTypes } from './sources/gift-types.ts';
+import { gridCells, hideView, type Widgets } from './widgets/widget-state.ts';
+
+interface SnapshotParts {
+  ledger: GiftLedger;
+  rooms: RoomConfigs;
+  giftTypes: GiftTypes;
+  rounds: Rounds;
+  capture: Capture;
+  widgets: Widgets;
+}
+
+/** All that the live pages show of a room. */
+export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot {
+  const config = live.rooms.roomConfig(roomId);
+  const session = currentSession(live.ledger, roomId);
+  const gameplay = live.widgets.gameplayView(config, session);
+  const hide = hideView(config);
+  const room = {
+    status: live.capture.status(),
+    config,
+    catalog: live.giftTypes.knownGifts(configuredGiftIds(config)),
+    giftList: live.giftTypes.giftListState(),
+    testRun: null,
+    autoHide: { ...hide, hidden: backgroundHidden(hide) },
+    gameplay,
+    stickerCells: gridCells(config),
+    extras: extrasView(config, gameplay),
+    idols: [],
+    presets: null,
+    giaiTemplates: [],
+    skins: [],
+    relayCards: [],
+    relaySolo: null,
+  };
+  if (!session) return { ...room, session };
+
+  const { ledger } = live;
+  const { id, simulated, tiktokAccount: account, startedAt } = session;
+  const round = ledger.sessions.lastRound(id);
+  return {
+    ...room,
+    session: { id, simulated, account, startedAt },
+    received: ledger.boards.received(id),
+    uncounted: ledger.boards.uncounted(id),
+    scoreboard: ledger.boards.scoreboard(id),
+    round: round && toRoundView(round),
+    outsideRound: live.rounds.outsideRound(id),
+    outsideBoard: round && ledger.boards.scoreboardOutside(id),
+    roundBoard: round && ledger.boards.scoreboard(id, { roundId: round.id }),
+    adjustments: ledger.records.adjustments(id, { limit: 8 }),
+    viewers: ledger.boards.viewerRanking(id, { limit: 20 }),
+    receivers: ledger.audience.receivers(id),
+    recent: ledger.boards.recentGifts(id, 60),
+    sticker: live.widgets.stickerState(config, session, round, gameplay),
+    duel: null,
+    solo: null,
+    multipk: null,
+    tudo: null,
+    giai: null,
+  };
+}

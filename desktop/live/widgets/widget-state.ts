@@ -1,0 +1,200 @@
+import { randomBytes } from 'node:crypto';
+import type { AutoHideView } from '../../../common/live/auto-hide.ts';
+import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import type {
+  DancerScore,
+  GameplayGiftView,
+  OverlayState,
+  StickerState,
+  StickerTile,
+} from '../../../common/live/overlay-state.ts';
+import type { GameplayGift } from '../../../common/live/sticker-board.ts';
+import type { LiveCore } from '../config/live-core.ts';
+import type { RoomConfigs } from '../config/room-configs.ts';
+import { currentSession } from '../config/room-sessions.ts';
+import { entryOf } from '../entry-of.ts';
+import { extrasView } from '../games/extras-view.ts';
+import { StickerScores, stickerCells } from '../games/sticker-scores.ts';
+import { tidy } from '../ledger/boards.ts';
+import { ALWAYS } from '../ledger/period.ts';
+import { ownValue } from '../ledger/rules.ts';
+import { type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
+import type { Avatars } from '../pictures/avatars.ts';
+import type { GiftIcons } from '../pictures/gift-icons.ts';
+import type { Capture } from '../session/capture.ts';
+import { toRoundView } from '../session/rounds.ts';
+import type { GiftTypes } from '../sources/gift-types.ts';
+
+interface WidgetParts {
+  rooms: RoomConfigs;
+  capture: Capture;
+  giftTypes: GiftTypes;
+  icons: GiftIcons;
+  avatars: Avatars;
+}
+
+/** What the widget pages of a room draw. Nothing of it is stored: each call answers from the settings and the ledger. */
+export class Widgets {
+  readonly #core: LiveCore;
+  readonly #parts: WidgetParts;
+  /** By session. */
+  readonly #scores = new Map<string, StickerScores>();
+
+  constructor(core: LiveCore, parts: WidgetParts) {
+    this.#core = core;
+    this.#parts = parts;
+  }
+
+  /** The secret part of the PC's widget links: made once, so that a link in OBS works for good. */
+  overlayToken(): string {
+    const { config } = this.#core;
+    const stored = config.get('overlayToken');
+    if (typeof stored === 'string' && stored) return stored;
+    const token = randomBytes(18).toString('base64url');
+    config.set('overlayToken', token);
+    return token;
+  }
+
+  overlayState(roomId: string): OverlayState {
+    const { ledger } = this.#core;
+    const config = this.#parts.rooms.roomConfig(roomId);
+    const session = currentSession(ledger, roomId);
+    const round = session && ledger.sessions.lastRound(session.id);
+    const gameplay = this.gameplayView(config, session);
+    const scope = { roundId: round?.id ?? null };
+    const viewers = session ? ledger.boards.viewerRanking(session.id, { ...scope, limit: 10 }) : [];
+    return {
+      dancers: this.#dancerScores(config, session, round),
+      viewers: viewers.map(({ nickname, uniqueId, userId, diamonds }) => ({
+        name: nickname || uniqueId || userId,
+        diamonds,
+      })),
+      round: round && toRoundView(round),
+      simulated: session?.simulated ?? false,
+      collecting: this.#parts.capture.status().roomId === roomId,
+      sticker: this.stickerState(config, session, round, gameplay),
+      duel: null,
+      solo: null,
+      multipk: null,
+      tudo: null,
+      giai: null,
+      extras: extrasView(config, gameplay),
+      hide: hideView(config),
+      skins: { solo: null },
+    };
+  }
+
+  /** The gifts that order a performance, with what the session has received of them. */
+  gameplayView({ gameplayGifts }: RoomLiveConfig, session: LedgerSession | null): GameplayGiftView[] {
+    const { giftTypes, icons } = this.#parts;
+    const counts = session && this.#core.ledger.boards.giftCounts(session.id);
+    return gameplayGifts.map((gift) => {
+      const { giftId, durationSec } = gift;
+      const known = giftTypes.giftInfo(giftId);
+      const { units: count = 0, lastAt = null } = counts?.get(giftId) ?? {};
+      return {
+        ...gift,
+        name: gift.name || known?.name || `#${giftId}`,
+        giftName: known?.name ?? null,
+        diamonds: known?.diamonds ?? null,
+        icon: icons.iconUrl(giftId),
+        count,
+        lastAt,
+        endsAt: lastAt !== null && durationSec > 0 ? lastAt + durationSec * 1000 : null,
+      };
+    });
+  }
+
+  /** The Sticker board, with the scores of the last round, or of the session before its first one. */
+  stickerState(
+    config: RoomLiveConfig,
+    session: LedgerSession | null,
+    round: LedgerRound | null,
+    gameplay: readonly GameplayGiftView[],
+  ): StickerState {
+    const { sticker, teams } = config;
+    const tiles = this.#stickerTiles(config, session, round);
+    const cells = gridCells(config);
+    return {
+      columns: sticker.columns,
+      scoreDisplay: sticker.scoreDisplay,
+      decaySec: sticker.decaySec,
+      tiles,
+      plays: gameplay.filter(isInGrid),
+      ...(cells && { cells: cells.map((cell) => cell || null) }),
+      ...(teams.enabled && { teams: teamScores(config, tiles) }),
+    };
+  }
+
+  #dancerScores({ roster }: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): DancerScore[] {
+    const board = session ? this.#core.ledger.boards.scoreboard(session.id, { roundId: round?.id }) : [];
+    const totals = new Map(board.map(({ dancerId, total }) => [dancerId, total]));
+    return roster.map(({ id, name, color }) => {
+      const avatar = this.#parts.avatars.dancerAvatar(id);
+      return { id, name, color, total: totals.get(id) ?? 0, ...(avatar && { avatar }) };
+    });
+  }
+
+  #stickerTiles(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): StickerTile[] {
+    const { roster, sticker, teams, giftDancers } = config;
+    const { giftTypes, icons } = this.#parts;
+    const scores = session && this.#stickerScores(config, session, round);
+    const ownGifts = Object.entries(giftDancers);
+    return roster.map(({ id, name, color }) => {
+      const giftId = ownGifts.find(([, dancerId]) => dancerId === id)?.[0] ?? null;
+      const { score = 0, lastAt = null } = scores?.get(id) ?? {};
+      return {
+        id,
+        name,
+        color,
+        label: ownValue(sticker.labels, id) ?? name,
+        giftId,
+        giftName: giftId === null ? null : (giftTypes.giftInfo(giftId)?.name ?? null),
+        icon: giftId === null ? null : icons.iconUrl(giftId),
+        score,
+        lastAt,
+        ...(teams.enabled && { teamId: ownValue(teams.assign, id) ?? null }),
+      };
+    });
+  }
+
+  #stickerScores({ sticker, giftMusic }: RoomLiveConfig, session: LedgerSession, round: LedgerRound | null) {
+    const scores = entryOf(this.#scores, session.id, () => new StickerScores());
+    const events = this.#core.ledger.boards.timeline(session.id, { roundId: round?.id });
+    const { scoreDisplay, decaySec } = sticker;
+    const [, until] = round ? roundPeriod(round) : ALWAYS;
+    const at = round?.endedAt ?? Math.min(until, this.#core.timers.now());
+    return scores.read(events, { scoreDisplay, decaySec, bigMin: giftMusic.bigMin }, at);
+  }
+}
+
+/** The arranged grid of a room; null: the Dancers as they come. */
+export function gridCells({ sticker, roster, gameplayGifts }: RoomLiveConfig) {
+  const ids = (gifts: readonly GameplayGift[]) => gifts.map(({ giftId }) => giftId);
+  return stickerCells(sticker, {
+    dancerIds: roster.map(({ id }) => id),
+    giftIds: ids(gameplayGifts.filter(isInGrid)),
+    hiddenGiftIds: ids(gameplayGifts.filter((gift) => !isInGrid(gift))),
+  });
+}
+
+function isInGrid({ show }: GameplayGift): boolean {
+  return show !== 'widget';
+}
+
+function teamScores({ teams }: RoomLiveConfig, tiles: readonly StickerTile[]): StickerState['teams'] {
+  return {
+    pkBar: teams.pkBar,
+    columns: teams.columns || 2,
+    list: teams.list.map((team) => {
+      const members = tiles.filter(({ teamId }) => teamId === team.id);
+      const score = tidy(members.reduce((sum, tile) => sum + tile.score, 0));
+      return { ...team, members: members.map(({ id }) => id), score };
+    }),
+  };
+}
+
+/** Nothing hides by itself yet. */
+export function hideView({ autoHide: { on, fadeMs, widgets } }: RoomLiveConfig): AutoHideView {
+  return { on, fadeMs, perform: false, mode: null, manual: null, widgets };
+}

@@ -1,0 +1,171 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { openTestPage } from '../../../scripts/testing/pages.ts';
+
+declare const page: typeof import('../testing/gift-stage.page.ts');
+
+const browser = await openTestPage('desktop/window/testing/gift-stage.page.ts');
+after(browser.close);
+const run = browser.page.evaluate.bind(browser.page);
+
+test("a Dancer's gifts queue without a gap, and another's cuts in once the track has been heard", async () => {
+  const { started, lines, startedByEnd } = await run(async () => {
+    const stage = await page.GiftStage.open({ music: { cutAfterSec: 3 } });
+    const startedByEnd: number[] = [];
+    stage.engine.on('effectended', () => startedByEnd.push(stage.started.length));
+    const lines: string[] = [];
+    const gift = async (sec: number, dancerId: string, units = 1) => {
+      await stage.until(sec);
+      stage.gift(dancerId, { units });
+      lines.push(stage.line);
+    };
+    await gift(0, 'an', 2);
+    await gift(1, 'binh');
+    await gift(2, 'an');
+    await gift(5, 'binh');
+    await gift(6, 'chi');
+    await stage.until(7.5);
+    lines.push(stage.line);
+    await stage.until(13);
+    return { started: stage.started, lines: [...lines, stage.line], startedByEnd };
+  });
+  assert.deepEqual(lines, [
+    'Hàng chờ: An còn 1 bài',
+    'An · sắp chuyển sang Bình',
+    'Hàng chờ: An còn 2 bài',
+    'An · sắp chuyển sang Bình',
+    'An · sắp chuyển sang Chi',
+    'Tiếng ngắt → Chi',
+    '',
+  ]);
+  assert.deepEqual(started, ['an 0', 'an 4', 'cut 7', 'chi 8']);
+  // What follows a sound has started before the engine's event of its end is over.
+  assert.deepEqual(startedByEnd, [2, 4, 4]);
+});
+
+test('an interrupt sound is cut after 8 seconds, and one that is lost is passed over', async () => {
+  const cutWith = (cutPadId: string) =>
+    run(async (id) => {
+      const stage = await page.GiftStage.open({ music: { cutPadId: id } });
+      stage.gift('an');
+      await stage.until(1);
+      stage.gift('binh');
+      await stage.until(10);
+      return stage.started;
+    }, cutPadId);
+  assert.deepEqual(await cutWith('long'), ['an 0', 'long 1', 'binh 9']);
+  assert.deepEqual(await cutWith('lost'), ['an 0', 'lost 1', 'binh 1']);
+  assert.deepEqual(await cutWith('gone'), ['an 0', 'binh 1']);
+});
+
+test('a big gift repeats its sound until the MC picks the song; who was gifted meanwhile dances after it', async () => {
+  const stage = await run(async () => {
+    const stage = await page.GiftStage.open({ music: { catchUp: true } });
+    const lines: string[] = [];
+    const until = async (sec: number) => {
+      await stage.until(sec);
+      lines.push(stage.line);
+    };
+    stage.gift('an');
+    await stage.until(1);
+    stage.gift('an', { diamondsEach: 5000, giftName: 'Sư tử' });
+    stage.gift('binh', { units: 2 });
+    await until(3.5);
+    await stage.driver.playDancerTrack('an-s30');
+    stage.gift('chi', { diamondsEach: 500, giftName: '' });
+    await until(4);
+    await until(10);
+    await until(11);
+    return { lines, started: stage.started, told: stage.told, notices: stage.notices, waiting: stage.requests.length };
+  });
+  assert.deepEqual(stage.started, ['an 0', 'big 1', 'big 3', 'an-song 3.5', 'clap 9.5', 'binh 10.5']);
+  assert.deepEqual(stage.lines, [
+    'Tiếng quà lớn (lặp) · chờ MC chọn bài · sau bài: Bình',
+    'Đang biểu diễn: An · khóa · sau bài: Bình',
+    'Vỗ tay → Bình · còn 1 bài chờ',
+    'Hàng chờ: Bình còn 1 bài',
+  ]);
+  assert.deepEqual(stage.notices, [
+    'Quà lớn Sư tử (5.000 kim cương) cho An: MC chọn bài biểu diễn.',
+    'Quà lớn #5655 (500 kim cương) cho Chi: MC chọn bài biểu diễn. Đang biểu diễn nên không phát tiếng hiệu ứng.',
+    'Hết bài. Còn 2 quà lớn chờ biểu diễn: bấm “Chờ biểu diễn” ở thanh dưới để chọn bài.',
+  ]);
+  assert.deepEqual(stage.told, [
+    { full: false, big: false },
+    { full: false, big: true },
+    { full: true, big: false },
+    { full: false, big: false },
+  ]);
+});
+
+test("a big gift's sound gives up after three minutes", async () => {
+  const started = await run(async () => {
+    const stage = await page.GiftStage.open({ seconds: 190, music: { bigPads: ['long', '', ''] } });
+    stage.gift('an', { diamondsEach: 500 });
+    await stage.until(189);
+    return stage.started;
+  });
+  assert.equal(started.length, 15);
+  // Each start comes a moment after the end before it.
+  assert.match(started.at(-1) ?? '', /^long 168/);
+});
+
+test("no timer ends the MC's pause", async () => {
+  const started = await run(async () => {
+    const stage = await page.GiftStage.open({ music: { cutAfterSec: 2, cutPadId: 'long' } });
+    const pause = async (from: number, to: number) => {
+      await stage.until(from);
+      stage.engine.pauseEffects();
+      await stage.until(to);
+      await stage.engine.resumeEffects();
+    };
+    stage.gift('an');
+    stage.gift('binh');
+    await pause(1, 11);
+    await pause(15, 25);
+    await stage.until(31);
+    return stage.started;
+  });
+  assert.deepEqual(started, ['an 0', 'long 12', 'binh 30']);
+});
+
+test('what the MC starts or stops ends the dance, an effect beside the track does not', async () => {
+  const danceAnd = (act: 'pad' | 'beside' | 'stop' | 'own') =>
+    run(async (what) => {
+      const stage = await page.GiftStage.open({ overlap: what === 'beside' });
+      stage.gift('an', { units: 2 });
+      await stage.until(1);
+      if (what === 'stop') stage.engine.stopAll();
+      else if (what === 'own') void stage.driver.playDancerTrack('an-s15');
+      else void stage.play('pad');
+      const { line } = stage;
+      await stage.until(6);
+      return { line, started: stage.started };
+    }, act);
+  assert.deepEqual(await danceAnd('pad'), { line: '', started: ['an 0', 'pad 1'] });
+  assert.deepEqual(await danceAnd('stop'), { line: '', started: ['an 0'] });
+  const line = 'Hàng chờ: An còn 1 bài';
+  assert.deepEqual(await danceAnd('beside'), { line, started: ['an 0', 'pad 1', 'an 4'] });
+  assert.deepEqual(await danceAnd('own'), { line, started: ['an 0', 'an 1', 'an 5'] });
+});
+
+test('gifts that play nothing: too cheap, for several, for nobody who can dance, or asking for a song', async () => {
+  const { started, requests } = await run(async () => {
+    const stage = await page.GiftStage.open();
+    stage.gift('an', { diamondsEach: 9 });
+    stage.gift('an', { dancerIds: ['an', 'binh'] });
+    stage.gift('an', { dancerIds: [] });
+    stage.gift('an', { roomId: 'other' });
+    stage.gift('an', { special: 'Nhảy theo yêu cầu', rule: 'receiver' });
+    for (const id of ['hidden', 'empty', 'gone']) stage.gift(id);
+    // The highest level has no sound here.
+    stage.gift('hidden', { diamondsEach: 10_001 });
+    stage.gift('lost');
+    await stage.until(1);
+    // Her file was lost: the next gift finds nobody dancing.
+    stage.gift('binh');
+    return { started: stage.started, requests: stage.requests.map(({ dancerId }) => dancerId) };
+  });
+  assert.deepEqual(started, ['lost 0', 'binh 1']);
+  assert.deepEqual(requests, [null]);
+});

@@ -1,0 +1,364 @@
+import type { StudioLive } from '../../../common/bridge.ts';
+import { GIFT_MUSIC_DEFAULTS, type GiftCueEvent, type GiftMusicSettings } from '../../../common/live/gift-music.ts';
+import type { LiveSnapshot } from '../../../common/live/live.ts';
+import type { Dancer, Pad } from '../../../common/room/room.ts';
+import { tr } from '../../../common/texts/i18n.ts';
+import type { EffectOptions } from '../../audio/effect-voices.ts';
+import { bigLevel, createGiftMusic, type GiftMusicAction } from '../../audio/gift-music.ts';
+import type { Area, Desk } from '../desk.ts';
+import { setText } from '../kit/elements.ts';
+import { findDancerTrack } from '../model/dancer-tracks.ts';
+import { giftPlaybackOptions, isGiftPad } from '../model/gift-board-model.ts';
+import { diamonds, type PerformCue } from '../model/perform-requests.ts';
+import { drawDancerTrack } from '../model/random-track.ts';
+import { type GiftSound, giftLineText, soundText } from './gift-line.ts';
+import { HeardTime, type Timers } from './heard-time.ts';
+import { createHideReport, type PlayingListener } from './hide-report.ts';
+import type { Transport } from './transport.ts';
+
+/** An interrupt sound is heard at most this long before the track it leads to. */
+const CUT_MAX_MS = 8000;
+/** A big gift's sound starts again only while this has not passed since its first start. */
+const BIG_LOOP_MAX_MS = 180_000;
+
+/** A filled pad of the gifts dock. */
+type SoundPad = Pad & { assetId: string };
+
+/** Where big gifts wait for the MC to pick their song. */
+export interface PerformQueue {
+  /** Puts a big gift on the list. */
+  add(cue: PerformCue): void;
+  /** Empties the list and closes its dialog. */
+  reset(): void;
+  count(): number;
+}
+
+export interface GiftCueDriver extends Area {
+  /** Plays a Dancer's track alone, as the MC does. Answers undefined when there is nothing to play. */
+  playDancerTrack(trackId: string): Promise<boolean | undefined>;
+  /** Starts any effect by hand. `dancerId`: whose track it is; `full`: a whole song, not a 15-second track. */
+  manualFx(
+    dancerId: string | undefined,
+    assetId: string,
+    options: EffectOptions,
+    how?: { full?: boolean },
+  ): Promise<boolean>;
+  /** What the gift music does now, for whoever names what plays. */
+  show(): GiftShow;
+}
+
+export interface GiftShow {
+  /** A whole song plays. */
+  performs: boolean;
+  /** And 15-second gifts can't cut it. */
+  locked: boolean;
+  /** The name of the gift sound that plays; empty while none does. */
+  sound: string;
+}
+
+/**
+ * Turns gifts into sound: it asks the rules of the gift music what a gift does, and does it. Every effect that the MC
+ * starts passes here too, so that the rules always know who is dancing.
+ */
+export function createGiftCueDriver(
+  { engine, state, toast, act }: Pick<Desk, 'engine' | 'state' | 'toast' | 'act'>,
+  {
+    transport,
+    performQueue,
+    line,
+    live,
+    autoplay,
+    storage,
+    timers,
+  }: {
+    transport: Transport;
+    performQueue: PerformQueue;
+    /** The place in the playback bar that tells who dances and who comes next. */
+    line: HTMLElement;
+    live: Pick<StudioLive, 'snapshot'> & PlayingListener;
+    /** Whether gifts play music by themselves. */
+    autoplay: () => boolean;
+    storage: Storage;
+    timers: Timers;
+  },
+): GiftCueDriver {
+  const giftMusic = createGiftMusic();
+  const heard = new HeardTime(timers);
+  /** Caps an interrupt sound. */
+  const cutTimer = heard.countdown();
+  /** Counts until the track has been heard long enough for another Dancer to cut in. */
+  const waitTimer = heard.countdown();
+  const syncHide = createHideReport(live);
+
+  /** The room's settings as last seen; undefined until a gift or a performance brings them. */
+  let giftRules: GiftMusicSettings | undefined;
+  /** The file whose end moves the music on. */
+  let giftAsset: string | undefined;
+  /** The sound that plays now or played last. */
+  let giftSound: GiftSound = 'cut';
+  /** Raised by every start and stop: a late answer to an older start finds another value and does nothing. */
+  let giftToken = 0;
+  /** When the track that plays was first heard; undefined while it loads. */
+  let trackAt: number | undefined;
+  /** The big gift's sound that repeats, and when it first started. */
+  let bigPad: SoundPad | undefined;
+  let bigSince = 0;
+  /** Starts being made: what the engine reports meanwhile is not the MC's stop. */
+  let fxSelf = 0;
+
+  engine.on('effectended', ({ assetId }) => {
+    const { phase, full, hold } = giftMusic.state();
+    if (phase === 'idle' || assetId !== giftAsset) return;
+    if (hold && bigPad && heard.now - bigSince < BIG_LOOP_MAX_MS) {
+      void startSound(bigPad);
+      return;
+    }
+    cutTimer.cancel();
+    waitTimer.cancel();
+    giftAct(giftMusic.ended({ hasClap: full && giftSoundPad(giftRules?.clapPadId) !== undefined }));
+    if (full) performanceOver();
+  });
+
+  function giftCue(event: GiftCueEvent): void {
+    // The track never started, or was lost.
+    if (giftMusic.state().phase !== 'idle' && engine.status.effectState === 'stopped') stopGiftMusic();
+    const { music, dancerIds, units, diamondsEach, special, rule } = event;
+    giftRules = music;
+    const { bigMin, lock, catchUp } = music;
+    const dancer = dancerIds.length === 1 ? state.openRoom()?.dancers.find(({ id }) => id === dancerIds[0]) : undefined;
+    const level = bigLevel(diamondsEach, music);
+    if (level !== -1) {
+      const pad = giftSoundPad(music.bigPads[level]);
+      const cue = { dancerId: dancer?.id ?? null, units, diamondsEach };
+      const action = giftMusic.gift(cue, { bigMin, hasSound: pad !== undefined, loop: music.bigLoop });
+      askForSong(event, dancer?.hidden ? undefined : dancer, action?.type === 'big' && action.held);
+      giftAct(action, pad);
+      return;
+    }
+
+    if (!dancer || dancer.hidden || !dancer.lists.s15.some(({ assetId }) => assetId)) return;
+    // A special gift that she received herself asks for a performance, which the MC chooses.
+    if ((special !== null && rule === 'receiver') || diamondsEach < music.minDiamonds) return;
+    const pad = giftSoundPad(music.cutPadId);
+    const context = { bigMin, hasCut: pad !== undefined, lock, catchUp, wait: cutWait(music) };
+    giftAct(giftMusic.gift({ dancerId: dancer.id, units, diamondsEach }, context), pad);
+  }
+
+  /** Tells the MC of a big gift, which waits for the song that he picks. */
+  function askForSong(event: GiftCueEvent, dancer: Dancer | undefined, silent: boolean): void {
+    const gift = [event.giftName || `#${event.giftId}`, diamonds(event.diamondsEach)];
+    const notice = dancer
+      ? tr('Quà lớn {0} ({1} kim cương) cho {2}: MC chọn bài biểu diễn.', [...gift, dancer.name])
+      : tr('Quà lớn {0} ({1} kim cương): MC chọn bài biểu diễn.', gift);
+    toast(silent ? `${notice} ${tr('Đang biểu diễn nên không phát tiếng hiệu ứng.')}` : notice);
+    performQueue.add({ ...event, dancerId: dancer?.id ?? null });
+  }
+
+  /** Does what the rules answered. `pad`: the sound that goes with it. */
+  function giftAct(action: GiftMusicAction | null, pad?: SoundPad): void {
+    switch (action?.type) {
+      case 'play':
+        giftPlay(action.dancerId);
+        break;
+      case 'cut':
+        playSound('cut', pad);
+        break;
+      case 'clap':
+        playSound('clap', giftSoundPad(giftRules?.clapPadId));
+        break;
+      case 'big':
+        if (!action.sound) break;
+        bigPad = pad;
+        bigSince = heard.now;
+        playSound('big', pad);
+        break;
+      case 'wait':
+        cutWhenHeard(action.ms);
+        break;
+      case 'waiting':
+        if (!waitTimer.running) cutWhenHeard(cutWait(giftRules));
+        break;
+      case 'queued':
+        if (action.kept) waitTimer.cancel();
+    }
+    renderGiftQueue();
+  }
+
+  /** Starts the next 15-second track of a Dancer. */
+  function giftPlay(dancerId: string): void {
+    const room = state.openRoom();
+    const dancer = room?.dancers.find(({ id, hidden }) => id === dancerId && !hidden);
+    const track = room && dancer && drawDancerTrack(storage, room.id, dancer);
+    if (track) void act(() => playDancerTrack(track.id, { auto: true }));
+    else stopGiftMusic();
+  }
+
+  async function playDancerTrack(trackId: string, { auto = false } = {}): Promise<boolean | undefined> {
+    const found = findDancerTrack(state.requireRoom(), trackId);
+    if (!found) return undefined;
+    const { dancer, key, track } = found;
+    if (dancer.hidden) throw new Error('Dancer đang ẩn. Hãy hiện lại trong Quản lý Dancer để phát bài.');
+    if (!track.assetId) {
+      toast(tr('Ô này chưa có âm thanh. Bấm vào ô để chọn tệp.'));
+      return undefined;
+    }
+    transport.chooseEffect({ dancerTrackId: trackId });
+    const options = { ...track.playback, volume: track.volume, exclusive: true };
+    if (!auto) return manualFx(dancer.id, track.assetId, options, { full: key !== 's15' || dancer.kind === 'board' });
+    giftAsset = track.assetId;
+    return startTrack(track.assetId, options);
+  }
+
+  function manualFx(
+    dancerId: string | undefined,
+    assetId: string,
+    options: EffectOptions,
+    { full = false } = {},
+  ): Promise<boolean> {
+    // An effect beside the track doesn't end the dance.
+    if (!options.exclusive) return fx(assetId, options);
+    giftMusic.manual(dancerId ?? null, { full });
+    giftAsset = dancerId && assetId;
+    // The end of the song needs the room's applause, even when no gift has come yet.
+    if (full) void loadGiftRules();
+    const started = startTrack(assetId, options);
+    renderGiftQueue();
+    return started;
+  }
+
+  /** Starts what the rules hold for the present track, in place of all other effects. */
+  async function startTrack(assetId: string, options: EffectOptions): Promise<boolean> {
+    const token = ++giftToken;
+    cutTimer.cancel();
+    waitTimer.cancel();
+    trackAt = undefined;
+    const started = await fx(assetId, options);
+    if (token !== giftToken) return started;
+    if (started) trackAt = heard.now;
+    else stopGiftMusic();
+    return started;
+  }
+
+  /** Plays a sound of the gifts dock. One that is gone counts as played. */
+  function playSound(sound: GiftSound, pad: SoundPad | undefined): void {
+    if (!pad) {
+      giftAct(giftMusic.ended());
+      return;
+    }
+    giftToken += 1;
+    giftSound = sound;
+    giftAsset = pad.assetId;
+    waitTimer.cancel();
+    if (sound === 'cut') cutTimer.start(CUT_MAX_MS, () => giftAct(giftMusic.ended()));
+    else cutTimer.cancel();
+    transport.chooseEffect({ padId: pad.id });
+    void startSound(pad);
+  }
+
+  /** One that can't start counts as played, too. */
+  async function startSound(pad: SoundPad): Promise<void> {
+    const token = giftToken;
+    const started = await fx(pad.assetId, giftPlaybackOptions(pad));
+    if (!started && token === giftToken) giftAct(giftMusic.ended());
+  }
+
+  function fx(assetId: string, options: EffectOptions): Promise<boolean> {
+    fxSelf += 1;
+    try {
+      return engine.playEffect(assetId, options);
+    } finally {
+      fxSelf -= 1;
+    }
+  }
+
+  function stopGiftMusic(): void {
+    giftMusic.stop();
+    giftToken += 1;
+    giftAsset = undefined;
+    cutTimer.cancel();
+    waitTimer.cancel();
+    renderGiftQueue();
+  }
+
+  /** For how many more milliseconds the track must be heard before another Dancer may cut in. */
+  function cutWait({ cutAfterSec } = giftRules ?? GIFT_MUSIC_DEFAULTS): number {
+    if (giftMusic.state().phase !== 'playing') return 0;
+    const heardMs = trackAt === undefined ? 0 : heard.now - trackAt;
+    return Math.max(0, cutAfterSec * 1000 - heardMs);
+  }
+
+  function cutWhenHeard(delayMs: number): void {
+    waitTimer.start(delayMs, () => {
+      const pad = giftSoundPad(giftRules?.cutPadId);
+      giftAct(giftMusic.due({ hasCut: pad !== undefined }), pad);
+    });
+  }
+
+  async function loadGiftRules(): Promise<void> {
+    const roomId = state.selectedRoomId;
+    const snapshot = await live.snapshot(roomId).catch(() => undefined);
+    if (state.openRoom()?.id === roomId) showLive(snapshot);
+  }
+
+  function showLive(snapshot: LiveSnapshot | undefined): void {
+    if (!snapshot) return;
+    giftRules = snapshot.config.giftMusic;
+    renderGiftQueue();
+  }
+
+  function performanceOver(): void {
+    const count = performQueue.count();
+    if (count === 0) return;
+    toast(tr('Hết bài. Còn {0} quà lớn chờ biểu diễn: bấm “Chờ biểu diễn” ở thanh dưới để chọn bài.', [count]));
+  }
+
+  function giftSoundPad(padId: string | undefined): SoundPad | undefined {
+    return state
+      .openRoom()
+      ?.pads.find((pad): pad is SoundPad => pad.id === padId && pad.assetId !== null && isGiftPad(pad));
+  }
+
+  function renderGiftQueue(): void {
+    const room = state.openRoom();
+    const now = giftMusic.state();
+    syncHide({ roomId: room?.id, full: now.full || now.phase === 'clap', big: now.phase === 'sound' });
+    const nameOf = (dancerId: string) => room?.dancers.find(({ id }) => id === dancerId)?.name ?? '';
+    const text = giftLineText(now, { sound: giftSound, locked: isLocked(), nameOf });
+    line.hidden = text === '';
+    line.title = text;
+    setText(line, text);
+    Object.assign(line.dataset, { phase: now.phase, queue: now.queue, full: now.full });
+  }
+
+  /** The room keeps its performances from being cut, as far as is known. */
+  function isLocked(): boolean {
+    return giftRules?.lock ?? GIFT_MUSIC_DEFAULTS.lock;
+  }
+
+  return {
+    playDancerTrack,
+    manualFx,
+    show: () => {
+      const { phase, full } = giftMusic.state();
+      const isSound = phase === 'cut' || phase === 'sound' || phase === 'clap';
+      return { performs: full, locked: full && isLocked(), sound: isSound ? soundText(giftSound) : '' };
+    },
+    playerOf: (id) => (findDancerTrack(state.openRoom(), id) ? () => playDancerTrack(id) : undefined),
+    draw: renderGiftQueue,
+    showLive,
+    follow: ({ effectState, effectsPaused }) => {
+      heard.follow(effectsPaused);
+      // The MC's stop, or a track that was deleted.
+      if (fxSelf === 0 && effectState === 'stopped' && giftMusic.state().phase !== 'idle') stopGiftMusic();
+    },
+    hear: (event) => {
+      if (event.kind !== 'gift' || event.roomId !== state.openRoom()?.id || !autoplay()) return;
+      void act(() => giftCue(event));
+    },
+    leave: () => {
+      stopGiftMusic();
+      giftRules = undefined;
+      performQueue.reset();
+    },
+  };
+}
