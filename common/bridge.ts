@@ -1,3 +1,6 @@
+import type { Operation, RoomOperation } from './live/actions.ts';
+import type { HideActions } from './live/auto-hide.ts';
+import type { ExtrasActions } from './live/extras-actions.ts';
 import type {
   GiftInfo,
   GiftListState,
@@ -10,6 +13,8 @@ import type {
   WidgetLinks,
 } from './live/live.ts';
 import type { RoomLiveConfig, RoomLivePatch } from './live/live-config.ts';
+import type { PresetActions } from './live/presets.ts';
+import type { TestActions } from './live/test-run.ts';
 import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom, RoomAccess } from './room/library.ts';
 import type { Room } from './room/room.ts';
 
@@ -181,17 +186,17 @@ export interface StudioLive {
   endRound(roomId: string): Promise<void>;
   /** Goes on with the round that has ended; `durationSec` counts when no time was left. */
   continueRound(roomId: string, durationSec: number): Promise<number>;
-  presets(roomId: string, action: string, payload?: object): Promise<unknown>;
-  adjust(roomId: string, dancerId: string, points: number, reason?: string): Promise<unknown>;
+  presets: RoomOperation<PresetActions>;
+  /** A bonus or a penalty for a Dancer, in the running round when there is one. */
+  adjust(roomId: string, dancerId: string, points: number, reason?: string): Promise<void>;
   duel(roomId: string, action: string, target?: unknown): Promise<unknown>;
   solo(roomId: string, action: string, performer?: string): Promise<unknown>;
   tudo(roomId: string, action: string, performer?: string): Promise<unknown>;
   giai(roomId: string, action: string, payload?: object): Promise<unknown>;
   multipk(roomId: string, action: string): Promise<unknown>;
-  /** Answers what hides then. `toggle`: the MC's own choice; `perform`: what the room's music plays now. */
-  hide(roomId: string, action: string, payload?: object): Promise<LiveSnapshot['autoHide']>;
+  hide: RoomOperation<HideActions>;
   widgetCloud(roomId: string, action?: string): Promise<unknown>;
-  extras(roomId: string, action: string, payload?: object): Promise<unknown>;
+  extras: RoomOperation<ExtrasActions>;
   /** The sessions of the last days, newest first; null: of every room. */
   reports(roomId: string | null, options?: { days?: number; includeSimulated?: boolean }): Promise<SessionSummaryRow[]>;
   /** TikTok's gift list of the room's region, asked for again when `refresh` is set or it is a day old. */
@@ -204,9 +209,10 @@ export interface StudioLive {
   skins(action: string, payload?: unknown): Promise<unknown>;
   /** Keeps the Dancers' pictures for the widgets: PNG pictures as data addresses, null for none. Answers how many changed. */
   setAvatars(roomId: string, list: readonly { id: string; avatar: string | null }[]): Promise<number>;
-  uploadAvatar(purpose?: string): Promise<unknown>;
+  /** Lets the MC choose a picture for a profile card, or for a contestant (`giai`); null when cancelled. */
+  uploadAvatar(purpose?: 'giai'): Promise<{ ref: string; url: string | null } | null>;
   frames(action: string, payload?: unknown): Promise<unknown>;
-  test(action: string, ...rest: readonly unknown[]): Promise<unknown>;
+  test: Operation<TestActions>;
   /** `run` makes a backup now, `open` opens its folder; anything else only asks. */
   backup(action?: string): Promise<BackupStatus>;
 

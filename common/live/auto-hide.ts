@@ -60,6 +60,21 @@ export interface AutoHideView {
   widgets: Partial<Record<BackgroundWidget, WidgetHiding>>;
 }
 
+/** The same for the MC. */
+export interface AutoHideStatus extends AutoHideView {
+  /** Anything of the background hides. */
+  hidden: boolean;
+}
+
+/** What the main window tells and asks of a room's background; each answers what hides then. */
+export interface HideActions {
+  /** What the room's music plays now: a whole song, a big gift's sound. */
+  perform(playing: { full: boolean; big: boolean }): AutoHideStatus;
+  /** The MC's own choice: the opposite of what the background does now. */
+  toggle(): AutoHideStatus;
+  status(): AutoHideStatus;
+}
+
 export function hiddenFor(hide: AutoHideView, widget: BackgroundWidget): boolean {
   if (hide.manual) return hide.manual === 'hide';
   const { perform = false, mode = false } = hide.widgets[widget] ?? {};

@@ -2,6 +2,7 @@ import type { AutoHideSettings } from './auto-hide.ts';
 import type { ExtrasSettings } from './extras-settings.ts';
 import type { DuelSettings, GiaiSetup, MultiPkSettings, SoloSettings, TudoSettings } from './game-settings.ts';
 import type { GiftMusicSettings } from './gift-music.ts';
+import type { PresetFor } from './presets.ts';
 import type { GameplayGift, SpecialSettings, StickerSettings, TeamSettings } from './sticker-board.ts';
 
 /** How a room goes live from this PC. Maps are plain objects; their keys come from outside. */
@@ -42,8 +43,7 @@ export interface RoomLiveConfig {
 export type RoomLivePatch = {
   [Key in keyof RoomLiveConfig]?: Partial<RoomLiveConfig[Key]>;
 } & {
-  /** The phần chơi whose settings the page shows. */
-  presetFor?: { mode: string; id: string };
+  presetFor?: PresetFor;
 };
 
 export interface RosterEntry {

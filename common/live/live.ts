@@ -1,5 +1,6 @@
-import type { AutoHideView } from './auto-hide.ts';
+import type { AutoHideStatus } from './auto-hide.ts';
 import type { GiftCueEvent } from './gift-music.ts';
+import type { IdolView } from './idol-match.ts';
 import type {
   AdjustmentRecord,
   LedgerGift,
@@ -17,7 +18,9 @@ import type {
   RoundView,
   StickerState,
 } from './overlay-state.ts';
+import type { PresetsView } from './presets.ts';
 import type { CellReference } from './sticker-board.ts';
+import type { TestRunStatus, TestRunSummary } from './test-run.ts';
 
 // What the live side tells the main window. Times are milliseconds since the epoch.
 
@@ -42,7 +45,7 @@ export interface LiveStatus {
   code?: number | null;
   retryAt?: number | null;
   sync: SyncStatus;
-  testRun: TestRunStatus | null;
+  testRun: TestRunSummary | null;
 }
 
 export interface SyncStatus {
@@ -50,8 +53,6 @@ export interface SyncStatus {
   /** Sessions that the server doesn't have yet. */
   pending: number;
 }
-
-export type TestRunStatus = Readonly<Record<string, unknown>>;
 
 /** All that the live pages show of a room. What belongs to its open session is there while it has one. */
 export type LiveSnapshot = RoomSnapshot & ({ session: null } | SessionSnapshot);
@@ -75,19 +76,19 @@ export interface WidgetLinks {
 interface RoomSnapshot {
   status: LiveStatus;
   config: RoomLiveConfig;
+  presets: PresetsView;
   /** The gifts that the room uses or this PC has seen. */
   catalog: KnownGift[];
   giftList: GiftListState;
   testRun: TestRunStatus | null;
-  autoHide: AutoHideView & { hidden: boolean };
+  autoHide: AutoHideStatus;
   gameplay: GameplayGiftView[];
   /** The Sticker grid cell by cell; null: the Dancers as they come. */
   stickerCells: CellReference[] | null;
   extras: ExtrasView;
   /** The guests of the live, as the MC pairs them with Dancers. */
-  idols: never[];
+  idols: IdolView[];
   // Presets, templates of tournaments and picture packs don't exist yet.
-  presets: null;
   giaiTemplates: never[];
   skins: never[];
   relayCards: never[];

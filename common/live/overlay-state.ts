@@ -1,5 +1,6 @@
 import type { AutoHideView } from './auto-hide.ts';
 import type { DuelSettings } from './game-settings.ts';
+import type { ProfileCardView } from './profile-card.ts';
 import type { GameplayGift, SpecialSettings, StickerSettings } from './sticker-board.ts';
 
 /**
@@ -184,7 +185,7 @@ export interface ExtrasView {
   };
   interactions: Interactions;
   likers: { userId: string; name: string; likes: number }[];
-  profileBorder: { cards: never[] };
+  profileBorder: { cards: ProfileCardView[] };
   /** What the special-gifts widget shows, and how. */
   groupGifts: GameplayGiftView[];
   special: SpecialSettings;

@@ -36,7 +36,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     stickerCells: gridCells(config),
     extras: extrasView(config, gameplay),
     idols: [],
-    presets: null,
+    presets: { list: [], locked: [] },
     giaiTemplates: [],
     skins: [],
     relayCards: [],

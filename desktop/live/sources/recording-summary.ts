@@ -1,31 +1,11 @@
 import { basename } from 'node:path';
+import type { RecordingSummary } from '../../../common/live/test-run.ts';
 import { unhurried } from '../../../common/node/unhurried.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { localStamp } from '../local-stamp.ts';
 import { streamRecords } from './gift-replay.ts';
 import { GIFT_MESSAGE } from './live-source.ts';
 import { timeline } from './recording-timeline.ts';
-
-/** What the MC sees of a recording before playing it. */
-export interface RecordingSummary {
-  /** The file's bare name. */
-  file: string;
-  /** Null when the file's name tells neither room nor account. */
-  roomId: string | null;
-  account: string | null;
-  /** Milliseconds since the epoch. */
-  startedAt: number | null;
-  durationMs: number;
-  /** Messages of the live itself, without the service's own. */
-  events: number;
-  gifts: number;
-  comments: number;
-  likes: number;
-  /** Distinct people who did anything. */
-  viewers: number;
-  /** How many messages of each type. */
-  types: Record<string, number>;
-}
 
 /** Sums up a recording, damaged lines left out. A long one takes seconds, and other work goes on meanwhile. */
 export async function summarizeRecording(file: string): Promise<RecordingSummary> {

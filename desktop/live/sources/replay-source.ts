@@ -1,15 +1,11 @@
 import { EventEmitter } from 'node:events';
 import { errorMessage } from '../../../common/error-message.ts';
+import { type RecordingSummary, type ReplayProgress, type ReplaySpeed, SPEEDS } from '../../../common/live/test-run.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { STALL_MS, systemTimers, type Timer, type Timers } from '../timers.ts';
 import { type RecordedMessage, streamRecords } from './gift-replay.ts';
 import { GIFT_MESSAGE, type LiveSource, type LiveSourceEvents } from './live-source.ts';
-import type { RecordingSummary } from './recording-summary.ts';
 import { type TimelineItem, timeline } from './recording-timeline.ts';
-
-/** How many times faster than recorded; `instant` is as fast as the rest of the process allows. */
-export const SPEEDS = Object.freeze([1, 2, 5, 10, 'instant'] as const);
-export type ReplaySpeed = (typeof SPEEDS)[number];
 
 /** Messages sent in one go at `instant`. */
 const BATCH = 50;
@@ -98,7 +94,7 @@ export class ReplaySource extends EventEmitter<LiveSourceEvents> implements Live
     return true;
   }
 
-  progress() {
+  progress(): ReplayProgress {
     return {
       index: this.#index,
       total: this.#totals.events,

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import type { SimProgress } from '../../../common/live/test-run.ts';
 import { STALL_MS, systemTimers, type Timer, type Timers } from '../timers.ts';
 import { GIFT_MESSAGE, type LiveMessage, type LiveSource, type LiveSourceEvents } from './live-source.ts';
 import { seeded, weighted } from './seeded-random.ts';
@@ -149,7 +150,7 @@ export class SimSource extends EventEmitter<LiveSourceEvents> implements LiveSou
     if (this.#running) this.#finish('Đã dừng giả lập.');
   }
 
-  progress() {
+  progress(): SimProgress {
     return {
       ...this.#counts,
       elapsedMs: (this.#running ? this.#timers.now() : this.#endedAt) - this.#startedAt,
