@@ -3,6 +3,7 @@ import { tr } from '../../../common/texts/i18n.ts';
 import { setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, paint } from '../kit/elements.ts';
+import { personName } from '../kit/person-name.tsx';
 import { LISTS, listName } from '../model/dancer-lists.ts';
 import { dancerPicture } from './dancer-picture.ts';
 
@@ -15,12 +16,12 @@ export function shownRecords(dancers: readonly Dancer[]): Dancer[] {
 /** Draws one tab for all, then one for each record. */
 export function drawRecordTabs(row: HTMLElement, records: readonly Dancer[], selected: Dancer | undefined): void {
   drawList(row, [
-    { key: '', from: [], make: () => tab('', tr('15s · Tất cả')) },
-    ...records.map(({ id, name, color }) => ({
+    { key: '', from: [], make: () => tab('', el('span', 'cut', tr('15s · Tất cả'))) },
+    ...records.map(({ id, name, color, kind }) => ({
       key: id,
       from: [name, color],
       make: () => {
-        const made = tab(id, name);
+        const made = tab(id, kind === 'board' ? el('span', 'cut', name) : personName(name));
         made.title = tr('{0} · Nhấp chuột phải để chỉnh hoặc tạm ẩn', [name]);
         made.prepend(el('i'));
         paint(made, color);
@@ -31,11 +32,11 @@ export function drawRecordTabs(row: HTMLElement, records: readonly Dancer[], sel
   markSelected(row, selected?.id ?? '');
 }
 
-function tab(dancerId: string, name: string): HTMLElement {
+function tab(dancerId: string, label: HTMLElement): HTMLElement {
   const made = btn('', 'dancer-tab');
   made.role = 'tab';
   made.dataset.id = dancerId;
-  made.append(el('span', 'cut', name));
+  made.append(label);
   return made;
 }
 
@@ -54,7 +55,7 @@ export function drawQuickButtons(row: HTMLElement, dancers: readonly Dancer[], s
           button.dataset.id = id;
           button.dataset.action = 'random-dancer';
           if (showIcons) button.append(dancerPicture(dancer));
-          button.append(el('span', 'name', name));
+          button.append(personName(name, 'name'));
           if (prefix) button.append(el('kbd', '', prefix));
           return button;
         },

@@ -2,6 +2,7 @@ import type { Dancer, DancerListKey } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, icon, paint, setName, setText } from '../kit/elements.ts';
+import { personName } from '../kit/person-name.tsx';
 import { emptyTile } from '../tiles/tile.ts';
 import { dancerPicture } from './dancer-picture.ts';
 import { isFound, trackTile } from './track-tile.ts';
@@ -51,7 +52,7 @@ function panelHead(dancer: Dancer, showIcons: boolean): HTMLElement {
   setName(random, `${tr('Phát ngẫu nhiên âm 15s của')} ${dancer.name}`);
   random.dataset.action = 'random-dancer';
   if (showIcons) random.append(dancerPicture(dancer));
-  random.append(el('span', 'cut', dancer.name));
+  random.append(personName(dancer.name));
   const edit = btn('', 'only-icon');
   setName(edit, tr('Chỉnh dancer {0}', [dancer.name]));
   edit.dataset.action = 'edit-dancer';

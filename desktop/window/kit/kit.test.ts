@@ -131,3 +131,32 @@ test('many edits become one save, and a failed one is told', async () => {
   });
   assert.deepEqual(told, { saves: 1, messages: ['Chưa lưu được.', true] });
 });
+
+test('a person’s name that doesn’t fit loses its beginning, and follows its place and its view', async () => {
+  await browser.addStyleTag({ url: '/desktop/window/look.css' });
+  const steps: [name: string, style: string, rest: string | null][] = [
+    ['Nguyễn Thị Mai Anh', 'width: 9ch', '…Mai Anh'],
+    ['Nguyễn Thị Kim Chi', 'width: 9ch', '…Kim Chi'],
+    ['Nguyễn Thị Kim Chi', 'width: 7ch', '…Chi'],
+    ['Nguyễn Thị Kim Chi', 'width: 30ch', null],
+    ['user1234567890', 'width: 5.5ch', '…7890'],
+    ['Mai Anh', 'width: 5.5ch; --lines: 2', null],
+    ['Tran Thi Mai Anh', 'width: 5.5ch; --lines: 2', '…Mai Anh'],
+  ];
+  for (const [name, style, rest] of steps) {
+    const shown = await browser.evaluate(
+      async ({ name, style }) => {
+        const place = document.querySelector('p') ?? document.body.appendChild(page.el('p'));
+        place.style.cssText = `font: 16px/20px monospace; ${style}`;
+        page.render(page.h(page.PersonName, { name }), place);
+        const person = place.querySelector('span')!;
+        if (style.includes('--lines')) person.style.cssText = 'white-space: normal; max-height: 2lh';
+        await new Promise(requestAnimationFrame);
+        await new Promise(requestAnimationFrame);
+        return [person.textContent, person.getAttribute('data-rest')];
+      },
+      { name, style },
+    );
+    assert.deepEqual(shown, [name, rest]);
+  }
+});

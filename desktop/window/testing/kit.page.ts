@@ -1,3 +1,4 @@
+export { h, render } from 'preact';
 export * from '../kit/autosave.ts';
 export * from '../kit/controls.ts';
 export * from '../kit/copy-text.ts';
@@ -5,3 +6,4 @@ export * from '../kit/dialog.ts';
 export * from '../kit/draw-list.ts';
 export * from '../kit/elements.ts';
 export * from '../kit/format.ts';
+export * from '../kit/person-name.tsx';
