@@ -217,8 +217,8 @@ export interface StudioLive {
   backup(action?: string): Promise<BackupStatus>;
 
   onEvent(listener: (event: LiveEvent) => void): Unsubscribe;
-  /** The paths of those files that have one. Hand over an array: a `FileList` would not reach Electron's bridge whole. */
-  pathsOf(files: Iterable<File> | null | undefined): Promise<string[]>;
+  /** The paths of those files that have one. An array: neither a `FileList` nor a `Set` crosses Electron's bridge. */
+  pathsOf(files: readonly File[] | null | undefined): Promise<string[]>;
 }
 
 /** The bridge of the floating window's page (`window.floatingControls`). */

@@ -91,7 +91,7 @@ function makeLive(port: PagePort, call: Call): StudioLive {
     backup: (...args) => call('live.backup', ...args),
 
     onEvent: (listener) => subscribe(port, 'live', listener),
-    pathsOf: async (files) => (await port.pathsOf([...(files ?? [])])).filter((path) => path !== ''),
+    pathsOf: async (files) => (await port.pathsOf(files ?? [])).filter((path) => path !== ''),
   };
 }
 
