@@ -9,15 +9,21 @@ import { RoomConfigs } from './config/room-configs.ts';
 import { roomOfSession } from './config/room-sessions.ts';
 import { GiftLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
-import { type FetchImage, GiftIcons } from './pictures/gift-icons.ts';
+import type { FetchImage } from './pictures/fetch-image.ts';
+import { GiftIcons } from './pictures/gift-icons.ts';
+import { IdolPictures, type PictureToPng } from './pictures/idol-pictures.ts';
 import { Reports } from './reports/reports.ts';
 import { Capture, type CaptureOptions, type Protect } from './session/capture.ts';
 import { Gifts } from './session/gifts.ts';
+import { Idols } from './session/idols.ts';
+import { InteractionCounts } from './session/interactions.ts';
 import { Rounds } from './session/rounds.ts';
+import { TestRuns } from './session/test-runs.ts';
 import { roomSnapshot } from './snapshot.ts';
 import { EulerGiftSource } from './sources/euler-source.ts';
 import type { FetchJson } from './sources/gift-catalog.ts';
 import { GiftTypes } from './sources/gift-types.ts';
+import { Recordings } from './sources/recordings.ts';
 import { systemTimers, type Timers } from './timers.ts';
 import { Widgets } from './widgets/widget-state.ts';
 
@@ -30,6 +36,8 @@ export interface LiveServiceOptions {
   timers?: Timers;
   fetchJson?: FetchJson;
   fetchImage?: FetchImage;
+  /** Without it the guests of a live have no pictures. */
+  pictureToPng?: PictureToPng;
 }
 
 /** None of the service's waits keeps the process alive. */
@@ -47,12 +55,23 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly avatars: Avatars;
   readonly rooms: RoomConfigs;
   readonly rounds: Rounds;
+  readonly idols: Idols;
+  readonly interactions: InteractionCounts;
+  readonly testRuns: TestRuns;
   readonly capture: Capture;
   readonly gifts: Gifts;
   readonly widgets: Widgets;
   readonly reports: Reports;
 
-  constructor({ dir, protect, createSource, timers = quietTimers, fetchJson, fetchImage }: LiveServiceOptions) {
+  constructor({
+    dir,
+    protect,
+    createSource,
+    timers = quietTimers,
+    fetchJson,
+    fetchImage,
+    pictureToPng,
+  }: LiveServiceOptions) {
     super();
     const folder = (...path: string[]) => {
       const made = join(dir, ...path);
@@ -85,7 +104,23 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     this.avatars = new Avatars(join(dir, 'avatars'));
     this.rooms = new RoomConfigs(core, this.icons);
     this.rounds = new Rounds(core, this.rooms);
-    this.capture = new Capture(core, this.rooms, this.rounds, {
+    const { rooms, avatars, giftTypes } = this;
+    const idolPictures = new IdolPictures({
+      avatars,
+      fetchImage,
+      pictureToPng,
+      onStored: () => this.changeEveryRoom(),
+    });
+    this.idols = new Idols(core, { rooms, avatars, idolPictures });
+    this.interactions = new InteractionCounts(core, { idols: this.idols, onComment: () => {} });
+    this.testRuns = new TestRuns(core, {
+      rooms,
+      giftTypes,
+      recordings: new Recordings(eventsFolder),
+      interactions: this.interactions,
+      isCapturing: () => this.capture.status().roomId !== null,
+    });
+    this.capture = new Capture(core, this, {
       eventsFolder,
       protect,
       createSource: createSource ?? ((uniqueId, apiKey) => new EulerGiftSource({ uniqueId, apiKey })),
@@ -111,9 +146,16 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     return roomSnapshot(this, roomId);
   }
 
+  /** For what the widgets of any room may show. */
+  changeEveryRoom(): void {
+    for (const roomId of this.config.rooms.keys()) this.emit('changed', { roomId });
+  }
+
   /** Leaves every session open, for the next start. Nobody hears anything afterwards. */
   close(): void {
+    this.#alone(() => this.testRuns.testEnd('Đã đóng ứng dụng.'));
     this.removeAllListeners();
+    this.interactions.close();
     this.rounds.close();
     this.capture.release();
     this.ledger.close();

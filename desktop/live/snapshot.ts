@@ -6,7 +6,9 @@ import { currentSession } from './config/room-sessions.ts';
 import { extrasView } from './games/extras-view.ts';
 import type { GiftLedger } from './ledger/gift-ledger.ts';
 import type { Capture } from './session/capture.ts';
+import type { Idols } from './session/idols.ts';
 import { type Rounds, toRoundView } from './session/rounds.ts';
+import type { TestRuns } from './session/test-runs.ts';
 import type { GiftTypes } from './sources/gift-types.ts';
 import { gridCells, hideView, type Widgets } from './widgets/widget-state.ts';
 
@@ -16,6 +18,8 @@ interface SnapshotParts {
   giftTypes: GiftTypes;
   rounds: Rounds;
   capture: Capture;
+  testRuns: TestRuns;
+  idols: Idols;
   widgets: Widgets;
 }
 
@@ -30,12 +34,12 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     config,
     catalog: live.giftTypes.knownGifts(configuredGiftIds(config)),
     giftList: live.giftTypes.giftListState(),
-    testRun: null,
+    testRun: live.testRuns.testStatus(),
     autoHide: { ...hide, hidden: backgroundHidden(hide) },
     gameplay,
     stickerCells: gridCells(config),
     extras: extrasView(config, gameplay),
-    idols: [],
+    idols: live.idols.idolsView(roomId, config, session?.id ?? null),
     presets: { list: [], locked: [] },
     giaiTemplates: [],
     skins: [],

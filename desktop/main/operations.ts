@@ -4,7 +4,7 @@ import type { StateMessage } from '../../common/state-message.ts';
 import { tr } from '../../common/texts/i18n.ts';
 import type { Shell, ShellWindow, Value } from '../shell/shell.ts';
 import { connect } from './connection/connect.ts';
-import { makeAvatar, readPicture } from './pictures.ts';
+import { makeAvatar, pickPicture } from './pictures.ts';
 import type { PreferenceEffects, PreferenceStore } from './preferences.ts';
 import { assertSelectedRoomOpen } from './rooms/library-view.ts';
 import type { RoomServices } from './rooms/room-services.ts';
@@ -13,9 +13,9 @@ import type { MainWindow } from './windows/main-window.ts';
 
 /** The main process's end of a page's contract: nothing that comes in is checked yet, what goes out is as promised. */
 export type Serve<Contract> = {
-  [Name in keyof Contract as Contract[Name] extends (...args: never[]) => Promise<unknown> ? Name : never]: (
+  [Name in keyof Contract as Contract[Name] extends (...args: never) => Promise<unknown> ? Name : never]: (
     ...args: unknown[]
-  ) => Contract[Name] extends (...args: never[]) => Promise<infer Result> ? Result | Promise<Result> : never;
+  ) => Contract[Name] extends (...args: never) => Promise<infer Result> ? Result | Promise<Result> : never;
 };
 
 export type ShortcutOperations = Pick<Serve<Studio>, 'setShortcuts' | 'setShortcutUIState'>;
@@ -90,9 +90,8 @@ export function studioOperations(
     windowControl: (action) => mainWindow.control(action),
     async pickAvatar() {
       await assertSelectedRoomOpen(connections.current);
-      const filters = [{ name: tr('Ảnh'), extensions: ['png', 'jpg', 'jpeg', 'webp'] }];
-      const [path] = await openWindow(mainWindow).pickFiles({ title: tr('Chọn ảnh Dancer'), filters, many: false });
-      return path === undefined ? null : makeAvatar(await readPicture(path));
+      const picture = await pickPicture((options) => openWindow(mainWindow).pickFiles(options), tr('Chọn ảnh Dancer'));
+      return picture && makeAvatar(picture);
     },
   };
 }

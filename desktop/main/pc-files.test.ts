@@ -3,7 +3,7 @@ import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import sharp from 'sharp';
-import { makeAvatar, readPicture } from './pictures.ts';
+import { makeAvatar, pickPicture } from './pictures.ts';
 import { findAudioFiles } from './rooms/audio-loading.ts';
 import { measureFolder } from './storage-info.ts';
 import { makeFolder } from './testing/pc.ts';
@@ -38,7 +38,10 @@ test("a Dancer's picture becomes a small square PNG", async (t) => {
 
   const path = join(await makeFolder(t), 'large.png');
   await writeFile(path, Buffer.alloc(10 * 1024 * 1024 + 1));
-  await assert.rejects(readPicture(path), { message: 'Chọn ảnh tối đa 10 MB.' });
+  await assert.rejects(
+    pickPicture(async () => [path], ''),
+    { message: 'Chọn ảnh tối đa 10 MB.' },
+  );
 });
 
 test('a folder gives up to 500 sounds from up to 20 levels down', async (t) => {

@@ -143,6 +143,7 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
       language,
       send: (event) => mainWindow.send('live', event),
       saveFile: (options, bytes) => window.saveFile(options, bytes),
+      pickFiles: (options) => window.pickFiles(options),
     }),
   );
   running.closeAtEnd('Đóng sổ quà', () => live.close());

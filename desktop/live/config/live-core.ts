@@ -1,6 +1,7 @@
 import type { EventEmitter } from 'node:events';
 import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
 import type { LiveStatus } from '../../../common/live/live.ts';
+import type { TestRunStatus } from '../../../common/live/test-run.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { Timers } from '../timers.ts';
 import type { LiveConfigFile } from './config-file.ts';
@@ -12,6 +13,10 @@ export type LiveServiceEvents = {
   /** What the panel and the widgets show of a room is out of date. */
   changed: [change: { roomId: string }];
   status: [status: LiveStatus];
+  /** A test run started, moved on, waits or has ended. */
+  test: [status: TestRunStatus];
+  /** What is known of a guest of the live has changed. */
+  idols: [change: { memberId: string }];
   /** A sentence for the MC. */
   warning: [message: string];
 };

@@ -52,6 +52,12 @@ export class RoomConfigs {
     return next;
   }
 
+  /** Also of a room whose settings can't be read; empty when none is stored. */
+  roomName(roomId: string): string {
+    const name = this.#core.config.rooms.get(roomId)?.roomName;
+    return typeof name === 'string' ? name : '';
+  }
+
   /** The TikTok account of the first room that has one; else empty. */
   firstAccount(): string {
     for (const { account } of this.#core.config.rooms.values()) {

@@ -37,7 +37,6 @@ export function normalizeGift(raw: unknown): NormalizedGift | null {
   if (!isRecord(raw)) return null;
   const user = record(raw.user);
   const common = record(raw.common);
-  const toUser = record(raw.toUser);
   const details = isRecord(raw.giftDetails) ? raw.giftDetails : record(raw.gift);
 
   const giftId = text(40, raw.giftId, details.id, details.giftId);
@@ -73,10 +72,16 @@ export function normalizeGift(raw: unknown): NormalizedGift | null {
         firstOf(record(details.image).urlList),
       ),
     ),
-    toUserId: optionalId(toUser.userId, raw.toMemberId, raw.toUserId),
-    toNickname: text(120, toUser.nickname, raw.toMemberNickname),
+    ...receiverOf(raw),
     comboKey: `${userId}:${giftId}:${groupId}`,
   };
+}
+
+/** The guest whom a gift message names as its receiver. For the host it leaves the id out, empty, or 0. */
+export function receiverOf(raw: unknown): Pick<NormalizedGift, 'toUserId' | 'toNickname'> {
+  const { toUser, toMemberId, toUserId, toMemberNickname } = record(raw);
+  const { userId, nickname } = record(toUser);
+  return { toUserId: optionalId(userId, toMemberId, toUserId), toNickname: text(120, nickname, toMemberNickname) };
 }
 
 /** Stands in for a missing message id, so that a gift sent again after a reconnection is recognised by its content. */

@@ -57,9 +57,13 @@ export class Avatars {
     return info && `avatar/${kind}/${ref}?v=${info.sha256.slice(0, 12)}`;
   }
 
-  /** The picture of a Dancer. */
-  dancerAvatar(dancerId: string): string | null {
-    return this.avatarUrl('d', dancerKey(dancerId));
+  /** A Dancer's picture from the room's own board. */
+  ownAvatar(dancerId: string): string | null {
+    return this.avatarUrl('d', fileKey(dancerId));
+  }
+
+  idolAvatar(memberId: string): string | null {
+    return this.avatarUrl('i', idolKey(memberId));
   }
 
   /**
@@ -69,7 +73,7 @@ export class Avatars {
   async setDancerAvatars(list: unknown, onChange: () => void): Promise<number> {
     const pictures = readPictures(list);
     const storing = this.#stored.then(() =>
-      Promise.allSettled(pictures.map(({ id, png }) => this.#keep(dancerKey(id), png))),
+      Promise.allSettled(pictures.map(({ id, png }) => this.#keep('d', fileKey(id), png))),
     );
     this.#stored = storing;
     const results = await storing;
@@ -82,15 +86,20 @@ export class Avatars {
 
   /** Keeps a picture that the MC chose, and answers the name to call it by. */
   async saveUploadedAvatar(png: Uint8Array): Promise<string> {
-    if (png.length > MAX_UPLOAD_BYTES || !isPng(png)) refuse('Ảnh tải lên phải là PNG tối đa 300 KiB.');
+    if (!isSmallPng(png)) refuse('Ảnh tải lên phải là PNG tối đa 300 KiB.');
     const ref = sha256(png);
     if (!this.avatarInfo('u', ref)) await replaceFile(this.#path('u', ref), png);
     return ref;
   }
 
+  /** Answers whether this changed anything: a picture that is too large isn't kept. */
+  async saveIdolAvatar(memberId: string, png: Uint8Array): Promise<boolean> {
+    return isSmallPng(png) && this.#keep('i', idolKey(memberId), png);
+  }
+
   /** Whether this changed anything. */
-  async #keep(ref: string, png: Buffer | null): Promise<boolean> {
-    const path = this.#path('d', ref);
+  async #keep(kind: AvatarKind, ref: string, png: Uint8Array | null): Promise<boolean> {
+    const path = this.#path(kind, ref);
     const stored = await readFile(path).catch((error: NodeJS.ErrnoException) => {
       if (error.code === 'ENOENT') return null;
       throw error;
@@ -127,13 +136,21 @@ function readPng(address: unknown): Buffer {
   return png.length <= MAX_DANCER_BYTES && isPng(png) ? png : refuse('Ảnh Dancer phải là PNG tối đa 100 KiB.');
 }
 
+function isSmallPng(bytes: Uint8Array): boolean {
+  return bytes.length <= MAX_UPLOAD_BYTES && isPng(bytes);
+}
+
 function isPng(bytes: Uint8Array): boolean {
   return bytes.length > PNG_SIGNATURE.length && PNG_SIGNATURE.equals(bytes.subarray(0, PNG_SIGNATURE.length));
 }
 
-/** Dancer ids may hold any character; names of files may not. */
-function dancerKey(dancerId: string): string {
-  return createHash('sha1').update(dancerId).digest('hex').slice(0, 16);
+function idolKey(memberId: string): string {
+  return fileKey(`idol:${memberId}`);
+}
+
+/** Ids may hold any character; names of files may not. */
+function fileKey(id: string): string {
+  return createHash('sha1').update(id).digest('hex').slice(0, 16);
 }
 
 function sha256(bytes: Uint8Array): string {

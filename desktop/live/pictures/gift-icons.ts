@@ -3,6 +3,7 @@ import { join, parse } from 'node:path';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isGiftId } from '../checks.ts';
 import type { GiftTypes } from '../sources/gift-types.ts';
+import { type FetchImage, getImage, readImage } from './fetch-image.ts';
 
 const ICON_TYPES: ReadonlyMap<string, string> = new Map([
   ['image/png', 'png'],
@@ -15,9 +16,6 @@ const MAX_ICON_BYTES = 1024 * 1024;
 
 /** A picture that couldn't be had isn't asked for with every further gift of a storm. */
 const RETRY_AFTER_MS = 30_000;
-
-/** Gets the picture behind an address, and follows no redirect. */
-export type FetchImage = (address: string) => Promise<Response>;
 
 export interface GiftIconsOptions {
   /** One file a gift, named by its id. Only this class writes there. */
@@ -83,29 +81,10 @@ export class GiftIcons {
     const response = await fetchImage(address);
     const type = response.headers.get('Content-Type')?.split(';')[0]?.trim() ?? '';
     const extension = ICON_TYPES.get(type);
-    if (!response.ok || !extension) {
-      await response.body?.cancel();
-      throw new Error(`${response.status} ${type}`);
-    }
+    const picture = await readImage(response, MAX_ICON_BYTES);
+    if (!picture || !extension) throw new Error(`${response.status} ${type}`);
     const file = `${giftId}.${extension}`;
-    await replaceFile(join(folder, file), await readUpTo(response, MAX_ICON_BYTES));
+    await replaceFile(join(folder, file), picture);
     this.#files.set(giftId, file);
   }
-}
-
-function getImage(address: string): Promise<Response> {
-  return fetch(address, { redirect: 'error', signal: AbortSignal.timeout(8000) });
-}
-
-/** The body of an answer, which is refused as soon as it grows too long. */
-async function readUpTo({ body }: Response, maximum: number): Promise<Buffer> {
-  const chunks: Uint8Array[] = [];
-  let length = 0;
-  for await (const chunk of body ?? []) {
-    chunks.push(chunk);
-    length += chunk.length;
-    if (length > maximum) throw new Error(`> ${maximum} byte`);
-  }
-  if (length === 0) throw new Error('0 byte');
-  return Buffer.concat(chunks);
 }

@@ -63,7 +63,7 @@ test('Dancers’ pictures change as a whole list, and their addresses with them'
   const set = (list: unknown) => live.avatars.setDancerAvatars(list, () => changes++);
   const lan = { id: 'lan/../x', avatar: asAddress(PNG) };
   assert.equal(await set([lan]), 1);
-  const url = live.avatars.dancerAvatar(lan.id);
+  const url = live.avatars.ownAvatar(lan.id);
   assert.match(url ?? '', /^avatar\/d\/[0-9a-f]{16}\?v=[0-9a-f]{12}$/);
   assert.equal(await set([lan, { id: 'mai', avatar: null }]), 0);
   for (const avatar of [
@@ -80,13 +80,13 @@ test('Dancers’ pictures change as a whole list, and their addresses with them'
     );
   }
   await assert.rejects(set([{ avatar: null }]), /Danh sách ảnh Dancer không hợp lệ/);
-  assert.equal(live.avatars.dancerAvatar(lan.id), url);
+  assert.equal(live.avatars.ownAvatar(lan.id), url);
   assert.equal(await set([{ id: lan.id, avatar: asAddress(Buffer.from([...PNG.subarray(0, 8), 2])) }]), 1);
-  assert.notEqual(live.avatars.dancerAvatar(lan.id), url);
+  assert.notEqual(live.avatars.ownAvatar(lan.id), url);
   assert.equal(await set([{ id: lan.id, avatar: null }]), 1);
-  assert.deepEqual([live.avatars.dancerAvatar(lan.id), changes], [null, 3]);
+  assert.deepEqual([live.avatars.ownAvatar(lan.id), changes], [null, 3]);
   assert.deepEqual(await Promise.all([set([lan]), set([{ id: lan.id, avatar: null }])]), [1, 1]);
-  assert.equal(live.avatars.dancerAvatar(lan.id), null, 'the latest list holds');
+  assert.equal(live.avatars.ownAvatar(lan.id), null, 'the latest list holds');
 
   const ref = await live.avatars.saveUploadedAvatar(PNG);
   assert.equal(live.avatars.avatarInfo('u', ref)?.path, join(dir, 'avatars', 'u', `${ref}.png`));

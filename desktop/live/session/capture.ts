@@ -10,7 +10,9 @@ import { createRecorder, type Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
 import type { GiftSourceStatus, LiveSource } from '../sources/live-source.ts';
 import { recordingName } from '../sources/recording-summary.ts';
+import type { InteractionCounts } from './interactions.ts';
 import type { Rounds } from './rounds.ts';
+import type { TestRuns } from './test-runs.ts';
 
 /** Secrets protected by the operating system for the current user. */
 export interface Protect {
@@ -25,6 +27,15 @@ export interface CaptureOptions {
   protect: Protect;
   createSource: (uniqueId: string, apiKey: string) => LiveSource;
 }
+
+interface CaptureParts {
+  rooms: RoomConfigs;
+  rounds: Rounds;
+  interactions: InteractionCounts;
+  testRuns: TestRuns;
+}
+
+const TEST_RUN_ENDED = 'Đã dừng chạy thử để thu quà thật.';
 
 interface RunningCapture {
   readonly roomId: string;
@@ -43,16 +54,14 @@ type CaptureState = Pick<LiveStatus, 'state' | 'message' | 'code' | 'retryAt'>;
  */
 export class Capture {
   readonly #core: LiveCore;
-  readonly #rooms: RoomConfigs;
-  readonly #rounds: Rounds;
+  readonly #parts: CaptureParts;
   readonly #options: CaptureOptions;
   #running: RunningCapture | null = null;
   #state: CaptureState = { state: 'idle' };
 
-  constructor(core: LiveCore, rooms: RoomConfigs, rounds: Rounds, options: CaptureOptions) {
+  constructor(core: LiveCore, parts: CaptureParts, options: CaptureOptions) {
     this.#core = core;
-    this.#rooms = rooms;
-    this.#rounds = rounds;
+    this.#parts = parts;
     this.#options = options;
   }
 
@@ -63,7 +72,7 @@ export class Capture {
       account: this.#running?.account ?? null,
       ...this.#state,
       sync: { state: 'off', pending: 0 },
-      testRun: null,
+      testRun: this.#parts.testRuns.testSummary(),
     };
   }
 
@@ -78,27 +87,37 @@ export class Capture {
     validRoom(roomId);
     if (this.#running?.roomId === roomId) refuse('Phòng này đang thu quà.');
     if (this.#running) refuse('PC đang thu quà cho phòng khác. Tạm dừng phòng đó trước.');
-    const config = this.#rooms.roomConfig(roomId);
+    const config = this.#parts.rooms.roomConfig(roomId);
     const account = config.account || refuse('Nhập tài khoản TikTok của phòng trước khi thu quà.');
     const apiKey = this.#readKey() ?? refuse('Lưu khóa Euler Stream trước khi thu quà.');
     const rules = giftRules(config, members);
     // Refuses before anything ends.
     normalizeRules(rules);
+    const testRun = this.#parts.testRuns.testEnd(TEST_RUN_ENDED);
     const sessionId = this.#openSession(roomId, account, rules);
 
     const { eventsFolder, createSource } = this.#options;
     const source = createSource(account, apiKey);
     const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
     const recorder = createRecorder(join(eventsFolder, recording));
-    const detach = attachCapture({
+    const detachBooks = attachCapture({
       source,
       ledger: this.#core.ledger,
       sessionId,
       recorder,
       onStatus: (report) => this.#follow(report),
     });
+    const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
+    const detach = () => {
+      detachCounts();
+      detachBooks();
+    };
     this.#running = { roomId, account, sessionId, source, recorder, detach };
     source.start();
+    if (testRun && this.#running) {
+      this.#setState({ ...this.#state, message: TEST_RUN_ENDED });
+      this.#core.events.emit('warning', TEST_RUN_ENDED);
+    }
     return this.status();
   }
 
@@ -116,6 +135,8 @@ export class Capture {
   /** Ends what a room has open, its test session as well. */
   endSession(roomId: string): string | null {
     validRoom(roomId);
+    const { testRuns } = this.#parts;
+    if (testRuns.testSummary()?.roomId === roomId) testRuns.testEnd('Đã kết thúc phiên thử.');
     if (this.#running?.roomId === roomId) return this.stop({ end: true });
     for (const teamId of [roomId, testTeam(roomId)]) {
       const session = this.#core.ledger.sessions.openSessionOf(teamId);
@@ -186,7 +207,7 @@ export class Capture {
 
   #endSession(sessionId: string): void {
     this.#core.ledger.sessions.endSession(sessionId, { actor: 'mc', at: this.#core.timers.now() });
-    this.#rounds.clearRoundTimer(sessionId);
+    this.#parts.rounds.clearRoundTimer(sessionId);
   }
 
   #encrypt(key: unknown): string {

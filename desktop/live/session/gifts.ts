@@ -7,18 +7,24 @@ import { cut, lineUp, refuse } from '../checks.ts';
 import { giftRules } from '../config/gift-bindings.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
-import { roomOfSession, testTeam, validRoom } from '../config/room-sessions.ts';
+import { currentSession, roomOfSession, validRoom } from '../config/room-sessions.ts';
 import type { LedgerEvents } from '../ledger/ledger-store.ts';
 import type { GiftIcons } from '../pictures/gift-icons.ts';
 import { giftPayload } from '../sources/gift-replay.ts';
 import type { GiftTypes } from '../sources/gift-types.ts';
+import { GIFT_MESSAGE } from '../sources/live-source.ts';
+import type { Idols } from './idols.ts';
 import type { Rounds } from './rounds.ts';
+import type { TestRuns } from './test-runs.ts';
+import { testSession } from './test-session.ts';
 
 interface GiftsParts {
   rooms: RoomConfigs;
   rounds: Rounds;
   giftTypes: GiftTypes;
   icons: GiftIcons;
+  idols: Idols;
+  testRuns: TestRuns;
 }
 
 interface TestGift {
@@ -44,26 +50,28 @@ export class Gifts {
   /** Takes over a gift that the ledger has counted. */
   forwardGift(counted: CountedGift): void {
     const { ledger, events } = this.#core;
-    const { rooms, rounds, icons } = this.#parts;
+    const { rooms, rounds, icons, testRuns } = this.#parts;
     const { sessionId, gift } = counted;
     const roomId = roomOfSession(ledger, sessionId);
     if (roomId === null) return;
     rounds.giftCounted(roomId, sessionId);
     icons.ensureIcon(gift.giftId, roomId);
+    if (testRuns.isSilent(sessionId)) return;
     events.emit('gift', cueOf(roomId, rooms.roomConfig(roomId), counted));
   }
 
   /** Sends a gift of a test viewer into the room's test session. */
   simulate(roomId: string, { giftId, units = 1, diamonds, members = [], to = null }: TestGift): GiftOutcome {
     const { ledger, timers } = this.#core;
-    const { giftTypes } = this.#parts;
+    const { rooms, giftTypes, idols } = this.#parts;
     validRoom(roomId);
     if (ledger.sessions.openSessionOf(roomId)) {
       refuse('Phòng đang có phiên thu quà thật. Kết thúc phiên đó trước khi gửi quà thử.');
     }
     const id = typeof giftId === 'string' ? giftId.trim() : '';
     if (!id) refuse('Nhập mã quà để thử.');
-    const sessionId = this.#testSession(roomId, members);
+    const config = rooms.roomConfig(roomId);
+    const sessionId = testSession(this.#core, { roomId, account: config.account, rules: giftRules(config, members) });
 
     const known = giftTypes.giftInfo(id);
     const message = giftPayload({
@@ -80,7 +88,11 @@ export class Gifts {
       ...(known?.imageUrl && { giftImage: { url: [known.imageUrl] } }),
     };
     const toUser = to?.id ? { userId: cut(to.id, 80), nickname: cut(to.nickname ?? '', 120) } : undefined;
-    return ledger.booking.ingest(sessionId, { ...message, giftDetails, toUser }, { receivedAt: timers.now() }).outcome;
+    const at = timers.now();
+    const { outcome } = ledger.booking.ingest(sessionId, { ...message, giftDetails, toUser }, { receivedAt: at });
+    if (toUser)
+      idols.learnPeople({ type: GIFT_MESSAGE, data: { toUser: { ...toUser, uniqueId: to?.uniqueId } } }, at, roomId);
+    return outcome;
   }
 
   /** Gives a booked gift to Dancers, in equal parts; null or an empty list puts it back among those that wait. */
@@ -98,24 +110,23 @@ export class Gifts {
     });
   }
 
-  /** The room's open test session, with the Dancers who are there today. */
-  #testSession(roomId: string, members: readonly string[]): string {
+  /** Books a bonus or a penalty, to the running round when there is one. It counts as points, and never as a gift. */
+  adjust(
+    roomId: string,
+    { dancerId, points, reason = '' }: { dancerId: string; points: number; reason?: string },
+  ): void {
     const { ledger, timers } = this.#core;
-    const open = ledger.sessions.openSessionOf(testTeam(roomId));
-    if (open) {
-      ledger.sessions.updateRules(open.id, { members }, { actor: 'mc' });
-      return open.id;
-    }
-    const config = this.#parts.rooms.roomConfig(roomId);
-    return ledger.sessions.openSession({
-      teamId: testTeam(roomId),
-      tiktokAccount: config.account || 'thu',
-      source: 'simulator',
-      simulated: true,
-      rules: giftRules(config, members),
+    const session = currentSession(ledger, roomId) ?? refuse('Chưa có phiên để cộng điểm.');
+    ledger.corrections.adjust(session.id, {
+      dancerId,
+      points,
+      roundId: ledger.sessions.currentRound(session.id)?.id ?? null,
       actor: 'mc',
+      reason: reason.trim() || 'Điều chỉnh của MC',
       at: timers.now(),
     });
+    // A bonus may reach a turn's target, just as a gift does.
+    this.#parts.rounds.giftCounted(roomId, session.id);
   }
 }
 

@@ -6,6 +6,7 @@ import { localStamp } from '../local-stamp.ts';
 import { streamRecords } from './gift-replay.ts';
 import { GIFT_MESSAGE } from './live-source.ts';
 import { timeline } from './recording-timeline.ts';
+import { likesAfter, readInteraction } from './viewer-messages.ts';
 
 /** Sums up a recording, damaged lines left out. A long one takes seconds, and other work goes on meanwhile. */
 export async function summarizeRecording(file: string): Promise<RecordingSummary> {
@@ -26,7 +27,8 @@ export async function summarizeRecording(file: string): Promise<RecordingSummary
     durationMs = origin;
     const viewer = viewerOf(payload);
     if (viewer) viewers.add(viewer);
-    if (type === 'WebcastLikeMessage') likes = addLikes(likes, payload);
+    const interaction = readInteraction({ type, data: payload });
+    if (interaction?.kind === 'like') likes = likesAfter(likes, interaction);
   }
 
   return {
@@ -62,12 +64,4 @@ function readName(name: string): { roomId: string; account: string; startedAt: n
 function viewerOf(payload: unknown): string {
   const user = isRecord(payload) && isRecord(payload.user) ? payload.user : {};
   return String(user.userId ?? user.uniqueId ?? '');
-}
-
-/** A like message tells its own likes and often the room's total, which also holds those of lost messages. */
-function addLikes(before: number, payload: unknown): number {
-  const message = isRecord(payload) ? payload : {};
-  const own = Math.max(1, Number(message.likeCount ?? message.count) || 1);
-  const total = Number(message.totalLikeCount ?? message.total) || 0;
-  return total > before ? total : before + own;
 }

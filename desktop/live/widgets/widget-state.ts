@@ -19,9 +19,9 @@ import { tidy } from '../ledger/boards.ts';
 import { ALWAYS } from '../ledger/period.ts';
 import { ownValue } from '../ledger/rules.ts';
 import { type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
-import type { Avatars } from '../pictures/avatars.ts';
 import type { GiftIcons } from '../pictures/gift-icons.ts';
 import type { Capture } from '../session/capture.ts';
+import type { Idols } from '../session/idols.ts';
 import { toRoundView } from '../session/rounds.ts';
 import type { GiftTypes } from '../sources/gift-types.ts';
 
@@ -30,7 +30,7 @@ interface WidgetParts {
   capture: Capture;
   giftTypes: GiftTypes;
   icons: GiftIcons;
-  avatars: Avatars;
+  idols: Idols;
 }
 
 /** What the widget pages of a room draw. Nothing of it is stored: each call answers from the settings and the ledger. */
@@ -57,7 +57,7 @@ export class Widgets {
 
   overlayState(roomId: string): OverlayState {
     const { ledger } = this.#core;
-    const config = this.#parts.rooms.roomConfig(roomId);
+    const config = this.#parts.idols.widgetConfig(this.#parts.rooms.roomConfig(roomId));
     const session = currentSession(ledger, roomId);
     const round = session && ledger.sessions.lastRound(session.id);
     const gameplay = this.gameplayView(config, session);
@@ -126,11 +126,11 @@ export class Widgets {
     };
   }
 
-  #dancerScores({ roster }: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): DancerScore[] {
+  #dancerScores(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): DancerScore[] {
     const board = session ? this.#core.ledger.boards.scoreboard(session.id, { roundId: round?.id }) : [];
     const totals = new Map(board.map(({ dancerId, total }) => [dancerId, total]));
-    return roster.map(({ id, name, color }) => {
-      const avatar = this.#parts.avatars.dancerAvatar(id);
+    return config.roster.map(({ id, name, color }) => {
+      const avatar = this.#parts.idols.dancerAvatar(config, id);
       return { id, name, color, total: totals.get(id) ?? 0, ...(avatar && { avatar }) };
     });
   }

@@ -8,6 +8,7 @@ import type { LiveService } from '../../live/live-service.ts';
 import { localStamp } from '../../live/local-stamp.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { LiveOperations } from '../operations.ts';
+import { asText, liveMembers, numberOr } from './arguments.ts';
 
 /** The PC's own server of widget pages. */
 export interface WidgetPages {
@@ -127,27 +128,8 @@ export function giftListLanguage(language: Language): string {
   return { vi: 'vi-VN', en: 'en-US', 'zh-CN': 'zh-CN' }[language];
 }
 
-/** The Dancers who are there today. */
-function liveMembers(value: unknown): string[] {
-  const isDancer = (id: unknown) => typeof id === 'string' && id.length <= 80;
-  if (!Array.isArray(value) || value.length > 24 || !value.every(isDancer)) {
-    throw new Error('Danh sách Dancer không hợp lệ.');
-  }
-  return value;
-}
-
-/** Forms send what was typed. */
-function numberOr(otherwise: number, value: unknown): number {
-  return (isPlain(value) && Number(value)) || otherwise;
-}
-
-function isPlain(value: unknown): value is string | number {
-  return typeof value === 'string' || typeof value === 'number';
-}
-
 function readReceiver(value: unknown) {
   if (!isRecord(value)) return null;
   const { id, nickname, uniqueId } = value;
-  const text = (given: unknown) => (isPlain(given) ? String(given) : '');
-  return { id: text(id), nickname: text(nickname), uniqueId: text(uniqueId) || null };
+  return { id: asText(id), nickname: asText(nickname), uniqueId: asText(uniqueId) || null };
 }

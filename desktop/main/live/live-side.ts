@@ -10,7 +10,9 @@ import { backupOperation } from '../backup/backup-operation.ts';
 import { DailyBackup } from '../backup/daily-backup.ts';
 import type { Connections } from '../connection/connections.ts';
 import type { LiveOperations } from '../operations.ts';
-import { assertNamedRoomOpen } from '../rooms/library-view.ts';
+import { centredSquare } from '../pictures.ts';
+import { assertNamedRoomOpen, assertSelectedRoomOpen } from '../rooms/library-view.ts';
+import { extrasOperations } from './extras-operations.ts';
 import { giftListLanguage, liveOperations } from './live-operations.ts';
 
 export interface LiveSideOptions {
@@ -22,6 +24,7 @@ export interface LiveSideOptions {
   /** Tells the main window. */
   send(event: LiveEvent): void;
   saveFile: ShellWindow['saveFile'];
+  pickFiles: ShellWindow['pickFiles'];
 }
 
 /** The live service with all that belongs to it, as far as the start and the end of the app are concerned. */
@@ -38,12 +41,19 @@ export async function startLiveSide({
   language,
   send,
   saveFile,
+  pickFiles,
 }: LiveSideOptions): Promise<LiveSide> {
-  const live = new LiveService({ dir: join(profileDir, 'live'), protect: shell.secrets });
+  const live = new LiveService({
+    dir: join(profileDir, 'live'),
+    protect: shell.secrets,
+    pictureToPng: (picture) => centredSquare(picture, 160).catch(() => null),
+  });
   live.on('gift', (cue) => send({ kind: 'gift', ...cue }));
   live.on('changed', ({ roomId }) => send({ kind: 'changed', roomId }));
   live.on('status', (status) => send({ kind: 'status', status }));
   live.on('warning', (message) => send({ kind: 'warning', message }));
+  live.on('idols', ({ memberId }) => send({ kind: 'changed', roomId: null, memberId }));
+  live.on('test', (status) => send({ kind: 'test', status }));
   // Not awaited: TikTok may be slow, or out of reach.
   live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
 
@@ -56,17 +66,24 @@ export async function startLiveSide({
 
   const widgetPages = await startWidgetPages(live);
 
+  const liveTarget = async (roomId: unknown) => (await assertNamedRoomOpen(connections.current, roomId)).id;
   const operations = liveOperations({
     live,
     widgetPages,
-    liveTarget: async (roomId) => (await assertNamedRoomOpen(connections.current, roomId)).id,
+    liveTarget,
     libraryMode: () => connections.summary().mode,
     language,
     saveFile,
     documentsDir,
   });
+  const extras = extrasOperations({
+    live,
+    liveTarget,
+    pickFiles,
+    assertSelectedRoomOpen: () => assertSelectedRoomOpen(connections.current),
+  });
   return {
-    operations: { ...operations, backup: backupOperation(backup, shell) },
+    operations: { ...operations, ...extras, backup: backupOperation(backup, shell) },
     async close() {
       backup.stop();
       await widgetPages?.close();

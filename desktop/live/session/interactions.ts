@@ -1,0 +1,104 @@
+import type { Interactions } from '../../../common/live/overlay-state.ts';
+import { isRecord, isWhole } from '../../../common/record-checks.ts';
+import type { LiveCore } from '../config/live-core.ts';
+import type { LiveMessage, LiveSource } from '../sources/live-source.ts';
+import { type Interaction, likesAfter, readInteraction } from '../sources/viewer-messages.ts';
+import type { Timer } from '../timers.ts';
+import type { Idols } from './idols.ts';
+
+const TELL_AFTER_MS = 1000;
+
+export const NO_INTERACTIONS: Readonly<Interactions> = { likes: 0, follows: 0, shares: 0, comments: 0 };
+
+export interface Comment {
+  userId: string;
+  text: string;
+  at: number;
+}
+
+interface InteractionParts {
+  idols: Idols;
+  /** Hears every comment that names its writer. */
+  onComment(roomId: string, comment: Comment): void;
+}
+
+/** The likes, follows, shares and comments of each session. They pour in, so a room tells of them once a second. */
+export class InteractionCounts {
+  readonly #core: LiveCore;
+  readonly #parts: InteractionParts;
+  /** By session. */
+  readonly #counts: Map<string, Readonly<Interactions>>;
+  /** By room. */
+  readonly #timers = new Map<string, Timer>();
+
+  constructor(core: LiveCore, parts: InteractionParts) {
+    this.#core = core;
+    this.#parts = parts;
+    const stored = core.config.get('interactions');
+    this.#counts = new Map(Object.entries(isRecord(stored) ? stored : {}).map(([id, counts]) => [id, read(counts)]));
+  }
+
+  interactionsOf(sessionId: string): Readonly<Interactions> {
+    return this.#counts.get(sessionId) ?? NO_INTERACTIONS;
+  }
+
+  /** Follows the messages of a live, and returns what ends it. Whatever fails here, the live's gifts go their way. */
+  attach(source: LiveSource, roomId: string, sessionId: string): () => void {
+    const onMessage = (message: LiveMessage, at: number) => {
+      try {
+        this.trackInteraction(sessionId, roomId, message, at);
+      } catch {
+        // With a full disk this would be said for every like.
+      }
+    };
+    source.on('message', onMessage);
+    return () => source.off('message', onMessage);
+  }
+
+  trackInteraction(sessionId: string, roomId: string, message: LiveMessage, at: number): void {
+    this.#parts.idols.learnPeople(message, at, roomId);
+    const interaction = readInteraction(message);
+    if (!interaction) return;
+    this.#counts.set(sessionId, counted(this.interactionsOf(sessionId), interaction));
+    this.#touchRoom(roomId);
+
+    if (interaction.kind === 'like' && interaction.viewer.userId !== '0') {
+      this.#core.ledger.audience.addLikes(sessionId, { ...interaction.viewer, count: interaction.count, at });
+    }
+    if (interaction.kind === 'comment' && interaction.viewer.userId) {
+      this.#parts.onComment(roomId, { userId: interaction.viewer.userId, text: interaction.text, at });
+    }
+  }
+
+  close(): void {
+    for (const timer of this.#timers.values()) this.#core.timers.clearTimer(timer);
+    this.#timers.clear();
+  }
+
+  #touchRoom(roomId: string): void {
+    if (this.#timers.has(roomId)) return;
+    const { timers, config, events } = this.#core;
+    const tell = () => {
+      this.#timers.delete(roomId);
+      try {
+        config.set('interactions', Object.fromEntries(this.#counts));
+      } catch {
+        // The next save takes them along.
+      }
+      events.emit('changed', { roomId });
+    };
+    this.#timers.set(roomId, timers.setTimer(tell, TELL_AFTER_MS));
+  }
+}
+
+function counted(counts: Interactions, interaction: Interaction): Interactions {
+  if (interaction.kind === 'like') return { ...counts, likes: likesAfter(counts.likes, interaction) };
+  const key = `${interaction.kind}s` as const;
+  return { ...counts, [key]: counts[key] + 1 };
+}
+
+function read(stored: unknown): Interactions {
+  const { likes, follows, shares, comments } = isRecord(stored) ? stored : {};
+  const count = (value: unknown) => (isWhole(value, 0, Number.MAX_SAFE_INTEGER) ? value : 0);
+  return { likes: count(likes), follows: count(follows), shares: count(shares), comments: count(comments) };
+}
