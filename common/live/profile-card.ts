@@ -4,6 +4,10 @@ import type { ProfileCardConfig } from './extras-settings.ts';
 export const AUTO_KINDS = ['week', 'mvp', 'pk'] as const;
 export type AutoKind = (typeof AUTO_KINDS)[number];
 
+export function isAutoKind(value: string): value is AutoKind {
+  return AUTO_KINDS.some((kind) => kind === value);
+}
+
 /** A profile card as the widgets draw it. Pictures are addresses relative to the widget page. */
 export interface ProfileCardView extends Pick<ProfileCardConfig, 'id' | 'label' | 'visible' | 'layout' | 'text'> {
   name: string;

@@ -98,7 +98,8 @@ test('the boards in memory stay those of the database through every kind of writ
         (boards) => boards.supporters(times),
         (boards) => boards.totals(times),
         (boards) => boards.viewers(times, 3),
-        (boards) => boards.giftCounts(),
+        (boards) => [...boards.giftCounts()],
+        (boards) => [0, 300, 3000].map((least) => boards.gifters(least)),
         (boards) => boards.credits(times),
         (boards) => boards.receipts(times),
       ];

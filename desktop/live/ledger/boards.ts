@@ -119,7 +119,12 @@ export class LedgerBoards {
     return this.#kept.of(sessionId).viewers([this.#sessions.window(sessionId, roundId)], limit);
   }
 
-  /** Gift id → units received and the time of the latest. */
+  /** How many viewers sent at least that many diamonds in the session. */
+  gifters(sessionId: string, leastDiamonds: number): number {
+    return this.#kept.of(sessionId).gifters(leastDiamonds);
+  }
+
+  /** Gift id → what was received of it and the time of the latest, in the order in which each first came. */
   giftCounts(sessionId: string): ReadonlyMap<string, GiftCount> {
     return this.#kept.of(sessionId).giftCounts();
   }

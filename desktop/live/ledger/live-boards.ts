@@ -87,6 +87,10 @@ export class LiveBoards implements SessionBoards {
     return this.#tally(ViewerTally, times).viewers(limit);
   }
 
+  gifters(leastDiamonds: number) {
+    return this.#tally(ViewerTally, [ALWAYS]).gifters(leastDiamonds);
+  }
+
   giftCounts() {
     return this.#tally(GiftCountTally, [ALWAYS]).counts();
   }

@@ -16,6 +16,9 @@ export interface SessionBoards {
   totals(times: readonly Period[]): GiftTotals;
   /** Most diamonds first, then by id in byte order. */
   viewers(times: readonly Period[], limit: number): ViewerRankRow[];
+  /** How many viewers sent at least that many diamonds. */
+  gifters(leastDiamonds: number): number;
+  /** By gift id, in the order in which each was first booked. */
   giftCounts(): ReadonlyMap<string, GiftCount>;
   /** Every Dancer's part of every gift, in time order. */
   credits(times: readonly Period[]): TimelineEntry[];
@@ -32,7 +35,10 @@ export interface GiftTotals extends ReceivedSummary {
 }
 
 export interface GiftCount {
+  /** As the first of them was called. */
+  name: string | null;
   units: number;
+  diamonds: number;
   lastAt: number;
 }
 

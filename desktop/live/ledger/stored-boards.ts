@@ -70,9 +70,17 @@ export class StoredBoards implements SessionBoards {
     );
   }
 
+  gifters(leastDiamonds: number): number {
+    const text = `SELECT user_id FROM ${GIFTS} GROUP BY user_id HAVING TOTAL(units * diamonds_each) >= ?`;
+    return this.#rows(text, [ALWAYS], leastDiamonds).length;
+  }
+
   giftCounts(): Map<string, GiftCount> {
     const rows = this.#rows<GiftCount & { giftId: string }>(
-      `SELECT gift_id AS giftId, TOTAL(units) AS units, MAX(at) AS lastAt FROM ${GIFTS} GROUP BY gift_id`,
+      `SELECT gift_id AS giftId, gift_name AS name, sums.units, diamonds, lastAt
+       FROM (SELECT MIN(g.id) AS id, TOTAL(units) AS units, TOTAL(units * diamonds_each) AS diamonds, MAX(at) AS lastAt
+             FROM ${GIFTS} GROUP BY gift_id) AS sums
+       JOIN gifts USING (id) ORDER BY id`,
       [ALWAYS],
     );
     return new Map(rows.map(({ giftId, ...count }) => [giftId, count]));

@@ -89,6 +89,12 @@ export class ViewerTally implements Tally {
     row.units += units;
   }
 
+  gifters(leastDiamonds: number): number {
+    let gifters = 0;
+    for (const { diamonds } of this.#rows.values()) if (diamonds >= leastDiamonds) gifters++;
+    return gifters;
+  }
+
   viewers(limit: number): ViewerRankRow[] {
     const best: ViewerRankRow[] = [];
     const keepBest = () => best.sort(byDiamonds).splice(limit);
@@ -109,9 +115,10 @@ export class GiftCountTally implements Tally {
   readonly ofCredits = false;
   readonly #counts = new Map<string, GiftCount>();
 
-  add({ giftId, units, at }: LedgerGift): void {
-    const count = entryOf(this.#counts, giftId, () => ({ units: 0, lastAt: at }));
+  add({ giftId, giftName, units, diamondsEach, at }: LedgerGift): void {
+    const count = entryOf(this.#counts, giftId, () => ({ name: giftName, units: 0, diamonds: 0, lastAt: at }));
     count.units += units;
+    count.diamonds += units * diamondsEach;
     count.lastAt = Math.max(count.lastAt, at);
   }
 

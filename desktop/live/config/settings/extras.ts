@@ -4,6 +4,7 @@ import {
   type ProfileCardConfig,
   type VotingOption,
 } from '../../../../common/live/extras-settings.ts';
+import { isAutoKind } from '../../../../common/live/profile-card.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { cut, isGiftId, isText, layOver, refuse } from '../../checks.ts';
 
@@ -134,7 +135,7 @@ function checkAvatar(value: unknown = { source: 'none' }): ProfileCardConfig['av
         if (/^([0-9a-f]{64})?$/.test(ref)) return { source, ref };
         break;
       case 'auto':
-        if (['week', 'mvp', 'pk'].includes(ref)) return { source, ref };
+        if (isAutoKind(ref)) return { source, ref };
     }
   }
   return refuse('Ảnh của thẻ hồ sơ không hợp lệ.');
