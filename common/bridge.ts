@@ -15,6 +15,7 @@ import type {
 import type { RoomLiveConfig, RoomLivePatch } from './live/live-config.ts';
 import type { PresetActions } from './live/presets.ts';
 import type { TestActions } from './live/test-run.ts';
+import type { WidgetRelaySetting, WidgetRelayView } from './live/widget-server.ts';
 import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom, RoomAccess } from './room/library.ts';
 import type { Room } from './room/room.ts';
 
@@ -195,13 +196,15 @@ export interface StudioLive {
   giai(roomId: string, action: string, payload?: object): Promise<unknown>;
   multipk(roomId: string, action: string): Promise<unknown>;
   hide: RoomOperation<HideActions>;
-  widgetCloud(roomId: string, action?: string): Promise<unknown>;
+  /** Answers a new link of the room from the cloud widget service; the old one stops working at once. */
+  widgetCloud(roomId: string, action: 'rotate'): Promise<string>;
   extras: RoomOperation<ExtrasActions>;
   /** The sessions of the last days, newest first; null: of every room. */
   reports(roomId: string | null, options?: { days?: number; includeSimulated?: boolean }): Promise<SessionSummaryRow[]>;
   /** TikTok's gift list of the room's region, asked for again when `refresh` is set or it is a day old. */
   gifts(roomId: string, options?: { refresh?: boolean }): Promise<GiftListState & { gifts: GiftInfo[] }>;
-  setWidgetRelay(value: object | null): Promise<unknown>;
+  /** Every room forgets its link for LIVE Studio, and is pushed anew. */
+  setWidgetRelay(setting: WidgetRelaySetting): Promise<WidgetRelayView>;
   /** The saved path, null when cancelled. */
   exportExcel(sessionId: string): Promise<string | null>;
   /** The same under a second name. */

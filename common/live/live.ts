@@ -19,8 +19,10 @@ import type {
   StickerState,
 } from './overlay-state.ts';
 import type { PresetsView } from './presets.ts';
+import type { ProfileCardView } from './profile-card.ts';
 import type { CellReference } from './sticker-board.ts';
 import type { TestRunStatus, TestRunSummary } from './test-run.ts';
+import type { CloudWidgetStatus, RelaySolo, WidgetRelayView, WidgetSync } from './widget-server.ts';
 
 // What the live side tells the main window. Times are milliseconds since the epoch.
 
@@ -65,12 +67,15 @@ export interface WidgetLinks {
   overlayUrl: string | null;
   /** This PC works alone, or with the company's server. */
   libraryMode: 'local' | 'company';
-  // No widget server outside this PC gets anything yet.
-  publicOverlayUrl: null;
-  widgetCloud: null;
-  cloudWidget: null;
-  widgetSync: null;
-  widgetRelay: null;
+  /** The room's link for LIVE Studio; null while no server elsewhere has told one. */
+  publicOverlayUrl: string | null;
+  /** Only while the cloud is chosen. */
+  widgetCloud: CloudWidgetStatus | null;
+  /** Null unless this PC knows a cloud widget service. */
+  cloudWidget: { available: true } | null;
+  /** Null before the first push to the chosen server. */
+  widgetSync: WidgetSync | null;
+  widgetRelay: WidgetRelayView;
 }
 
 interface RoomSnapshot {
@@ -91,8 +96,9 @@ interface RoomSnapshot {
   // Presets, templates of tournaments and picture packs don't exist yet.
   giaiTemplates: never[];
   skins: never[];
-  relayCards: never[];
-  relaySolo: null;
+  /** The profile cards and the Solo pack as the link for LIVE Studio shows them. */
+  relayCards: ProfileCardView[];
+  relaySolo: RelaySolo | null;
 }
 
 interface SessionSnapshot extends Pick<OverlayState, 'duel' | 'solo' | 'multipk' | 'tudo' | 'giai'> {

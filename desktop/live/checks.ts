@@ -48,10 +48,6 @@ export function lineUp(value: unknown, maximum: number, refusal: string, isId = 
   return new Set(value).size === value.length ? [...value] : refuse(refusal);
 }
 
-export function isGiftId(value: unknown): value is string {
-  return typeof value === 'string' && /^[A-Za-z0-9_-]{1,40}$/.test(value);
-}
-
 /** The beginning of a text, without half an emoji at its end. */
 export function cut(value: string, maximum: number): string {
   return value.slice(0, maximum).replace(/[\ud800-\udbff]$/, '');

@@ -2,6 +2,8 @@ import { EventEmitter } from 'node:events';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LiveSnapshot } from '../../common/live/live.ts';
+import type { FetchImage } from '../../common/node/widgets/fetch-image.ts';
+import { GiftIcons } from '../../common/node/widgets/gift-icons.ts';
 import { LiveConfigFile } from './config/config-file.ts';
 import { configuredGiftIds } from './config/gift-bindings.ts';
 import type { LiveCore, LiveServiceEvents } from './config/live-core.ts';
@@ -9,8 +11,6 @@ import { RoomConfigs } from './config/room-configs.ts';
 import { roomOfSession } from './config/room-sessions.ts';
 import { GiftLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
-import type { FetchImage } from './pictures/fetch-image.ts';
-import { GiftIcons } from './pictures/gift-icons.ts';
 import { IdolPictures, type PictureToPng } from './pictures/idol-pictures.ts';
 import { Reports } from './reports/reports.ts';
 import { Capture, type CaptureOptions, type Protect } from './session/capture.ts';
@@ -96,7 +96,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     });
     this.icons = new GiftIcons({
       folder: iconsFolder,
-      giftTypes: this.giftTypes,
+      addressOf: (giftId) => this.giftTypes.giftInfo(giftId)?.imageUrl,
       now,
       fetchImage,
       onStored: (roomId) => this.emit('changed', { roomId }),
@@ -156,6 +156,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     this.#alone(() => this.testRuns.testEnd('Đã đóng ứng dụng.'));
     this.removeAllListeners();
     this.interactions.close();
+    this.icons.close();
     this.rounds.close();
     this.capture.release();
     this.ledger.close();

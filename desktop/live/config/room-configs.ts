@@ -1,6 +1,6 @@
 import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
 import { perRecord } from '../../../common/per-record.ts';
-import type { GiftIcons } from '../pictures/gift-icons.ts';
 import type { StoredRoom } from './config-file.ts';
 import { changeBindings, configuredGiftIds, giftRules, readBindings } from './gift-bindings.ts';
 import type { LiveCore } from './live-core.ts';

@@ -1,14 +1,10 @@
+import { isRoomId } from '../../../common/live/ids.ts';
 import { refuse } from '../checks.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
 
 /** Test sessions are kept apart from real ones, under a team of their own. */
 const TEST = '.thu';
-
-/** Whether a room can go live under this id: with the suffix of its test team, it still fits into the ledger. */
-export function isRoomId(id: unknown): id is string {
-  return typeof id === 'string' && /^[A-Za-z0-9_-]{1,76}$/.test(id);
-}
 
 export function validRoom(id: unknown): string {
   return isRoomId(id) ? id : refuse('Mã phòng không hợp lệ.');

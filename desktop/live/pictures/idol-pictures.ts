@@ -1,5 +1,5 @@
+import { type FetchImage, getImage, readImage } from '../../../common/node/widgets/fetch-image.ts';
 import type { Avatars } from './avatars.ts';
-import { type FetchImage, getImage, readImage } from './fetch-image.ts';
 
 const MAX_FETCHED_BYTES = 2 * 1024 * 1024;
 

@@ -7,8 +7,8 @@ import { join } from 'node:path';
 import { Writable } from 'node:stream';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import { EventStream } from '../../../common/node/widgets/event-stream.ts';
 import type { LiveServiceEvents } from '../config/live-core.ts';
-import { EventStream } from './event-stream.ts';
 import { OverlayServer } from './overlay-server.ts';
 
 const HASH = 'ab'.repeat(32);

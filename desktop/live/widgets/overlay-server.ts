@@ -9,13 +9,19 @@ import {
   type Server,
   type ServerResponse,
 } from 'node:http';
-import { extname } from 'node:path';
 import { shippedFile } from '../../../common/node/shipped-files.ts';
-import { isRoomId } from '../config/room-sessions.ts';
-import { EventStream } from './event-stream.ts';
+import { EventStream, STREAM_HEADERS } from '../../../common/node/widgets/event-stream.ts';
+import { sendIcon } from '../../../common/node/widgets/gift-icons.ts';
+import { readWidgetAddress, redirectToFolder } from '../../../common/node/widgets/widget-address.ts';
+import {
+  HEADERS,
+  KEEP_FOR_GOOD,
+  readBuildId,
+  refuse,
+  sendWidgetFile,
+} from '../../../common/node/widgets/widget-files.ts';
 import { RoomStreams } from './room-streams.ts';
 import type { PackPicture, WidgetContent } from './widget-content.ts';
-import { HEADERS, readBuildId, refuse, sendWidgetFile } from './widget-files.ts';
 
 export interface OverlayServerOptions {
   live: WidgetContent;
@@ -26,13 +32,6 @@ export interface OverlayServerOptions {
   host?: string;
   heartbeatMs?: number;
 }
-
-const ICON_TYPES: Readonly<Record<string, string>> = {
-  '.png': 'image/png',
-  '.webp': 'image/webp',
-  '.jpg': 'image/jpeg',
-  '.gif': 'image/gif',
-};
 
 /** The app's own pages, which show widgets as previews, name the app in their browser's description. */
 const OWN_PAGE = /\bTolvrin\//;
@@ -136,23 +135,17 @@ export class OverlayServer {
   }
 
   async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { path, query } = splitAddress(request);
-    const [prefix, token = '', room = '', file, ...rest] = path.slice(1).split('/');
-    if (request.method !== 'GET' || prefix !== 'w' || !this.#isToken(token) || !isRoomId(room)) {
-      return refuse(response, 404);
-    }
+    const address = readWidgetAddress(request);
+    if (!address || !this.#isToken(address.token)) return refuse(response, 404);
 
-    if (file === 'icon' && rest.length === 1) return this.#sendIcon(response, rest[0]);
+    const { roomId, file, rest, query } = address;
+    if (file === 'icon' && rest.length === 1) return sendIcon(response, this.#live.icons.iconFile(rest[0] ?? ''));
     if ((file === 'skin' || file === 'avatar') && rest.length === 2) {
       return this.#sendPicture(response, file, rest, query);
     }
     if (rest[0]) return refuse(response, 404);
-    if (file === undefined) {
-      // The page's own addresses are relative to the room's folder.
-      response.writeHead(302, { ...HEADERS, Location: `${path}/${query}` }).end();
-      return;
-    }
-    if (file === 'events') return this.#openStream(room, request, response);
+    if (file === undefined) return redirectToFolder(response, address);
+    if (file === 'events') return this.#openStream(roomId, request, response);
     return sendWidgetFile(response, this.#dir, {
       address: file,
       range: request.headers.range,
@@ -163,16 +156,15 @@ export class OverlayServer {
 
   /** A lane serves event streams and nothing else. */
   #handleLane(request: IncomingMessage, response: ServerResponse): void {
-    const [prefix, token = '', room = '', ...rest] = splitAddress(request).path.slice(1).split('/');
-    const isStream = request.method === 'GET' && prefix === 'w' && rest.length === 1 && rest[0] === 'events';
-    if (!isStream || !this.#isToken(token) || !isRoomId(room)) {
+    const address = readWidgetAddress(request);
+    if (address?.file !== 'events' || address.rest.length > 0 || !this.#isToken(address.token)) {
       refuse(response, 404);
       return;
     }
     const { origin } = request.headers;
     const isOwnPage = ['127.0.0.1', 'localhost'].some((host) => origin === `http://${host}:${this.#port}`);
     const access = isOwnPage ? { 'Access-Control-Allow-Origin': origin, Vary: 'Origin' } : {};
-    this.#openStream(room, request, response, access);
+    this.#openStream(address.roomId, request, response, access);
   }
 
   #isToken(text: string): boolean {
@@ -186,23 +178,10 @@ export class OverlayServer {
     response: ServerResponse,
     extraHeaders: OutgoingHttpHeaders = {},
   ): void {
-    response.writeHead(200, {
-      ...HEADERS,
-      ...extraHeaders,
-      'Content-Type': 'text/event-stream; charset=utf-8',
-      Connection: 'keep-alive',
-    });
+    response.writeHead(200, { ...STREAM_HEADERS, ...extraHeaders });
     const stream = new EventStream(response, this.#build);
     const isSource = !OWN_PAGE.test(request.headers['user-agent'] ?? '');
     response.on('close', this.#streams.add(roomId, { stream, isSource }));
-  }
-
-  async #sendIcon(response: ServerResponse, giftId = ''): Promise<void> {
-    const path = this.#live.icons.iconFile(giftId);
-    const bytes = path && (await readFile(path).catch(() => null));
-    if (!bytes) return refuse(response, 404);
-    const type = ICON_TYPES[extname(path)];
-    response.writeHead(200, { ...HEADERS, 'Content-Type': type, 'Cache-Control': 'max-age=86400' }).end(bytes);
   }
 
   /** A picture that is asked for by its content may be kept for good. */
@@ -211,7 +190,7 @@ export class OverlayServer {
     const bytes = picture && (await readFile(picture.path).catch(() => null));
     if (!bytes) return refuse(response, 404);
     const isExact = new URLSearchParams(query).get('v') === picture.sha256.slice(0, 12);
-    const caching = isExact ? { 'Cache-Control': 'max-age=31536000, immutable' } : {};
+    const caching = isExact ? KEEP_FOR_GOOD : {};
     response.writeHead(200, { ...HEADERS, ...caching, 'Content-Type': picture.type }).end(bytes);
   }
 
@@ -228,10 +207,4 @@ async function bind(server: Server, port: number, host: string): Promise<number>
   await once(server, 'listening');
   const address = server.address();
   return typeof address === 'object' && address ? address.port : port;
-}
-
-/** The query keeps its question mark. */
-function splitAddress({ url = '' }: IncomingMessage): { path: string; query: string } {
-  const [path = ''] = url.split('?', 1);
-  return { path, query: url.slice(path.length) };
 }

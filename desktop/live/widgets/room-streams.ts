@@ -1,5 +1,5 @@
+import { type EventStream, eventText } from '../../../common/node/widgets/event-stream.ts';
 import type { LiveServiceEvents } from '../config/live-core.ts';
-import { type EventStream, eventText } from './event-stream.ts';
 import type { WidgetContent } from './widget-content.ts';
 
 /** Changes within this time reach the pages as one state. */

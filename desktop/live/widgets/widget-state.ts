@@ -9,6 +9,7 @@ import type {
   StickerTile,
 } from '../../../common/live/overlay-state.ts';
 import type { GameplayGift } from '../../../common/live/sticker-board.ts';
+import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession } from '../config/room-sessions.ts';
@@ -19,7 +20,6 @@ import { tidy } from '../ledger/boards.ts';
 import { ALWAYS } from '../ledger/period.ts';
 import { ownValue } from '../ledger/rules.ts';
 import { type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
-import type { GiftIcons } from '../pictures/gift-icons.ts';
 import type { Capture } from '../session/capture.ts';
 import type { Idols } from '../session/idols.ts';
 import { toRoundView } from '../session/rounds.ts';

@@ -4,9 +4,10 @@ import {
   type ProfileCardConfig,
   type VotingOption,
 } from '../../../../common/live/extras-settings.ts';
+import { isGiftId } from '../../../../common/live/ids.ts';
 import { isAutoKind } from '../../../../common/live/profile-card.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
-import { cut, isGiftId, isText, layOver, refuse } from '../../checks.ts';
+import { cut, isText, layOver, refuse } from '../../checks.ts';
 
 const SIX_HOURS = 6 * 60 * 60;
 

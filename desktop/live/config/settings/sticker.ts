@@ -1,3 +1,4 @@
+import { isGiftId } from '../../../../common/live/ids.ts';
 import {
   type CellReference,
   GAMEPLAY_CREDITS,
@@ -18,7 +19,7 @@ import {
   type TeamSettings,
 } from '../../../../common/live/sticker-board.ts';
 import { isHexColor, isRecord, isWhole } from '../../../../common/record-checks.ts';
-import { flag, isGiftId, isText, layOver, oneOf, refuse, text, whole } from '../../checks.ts';
+import { flag, isText, layOver, oneOf, refuse, text, whole } from '../../checks.ts';
 
 export function normalizeSticker(change: unknown, current = STICKER_DEFAULTS): StickerSettings {
   const sticker = layOver(change, current, 'Cấu hình Sticker Dance không hợp lệ.');

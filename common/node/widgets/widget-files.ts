@@ -12,6 +12,9 @@ export const HEADERS = {
     "default-src 'none'; script-src 'self'; style-src 'self'; connect-src 'self'; img-src 'self' data:; media-src 'self'; base-uri 'none'; form-action 'none'",
 };
 
+/** For a picture that is asked for by its content. */
+export const KEEP_FOR_GOOD = { 'Cache-Control': 'max-age=31536000, immutable' };
+
 /** The widget files by their address beside the page, which itself has none. */
 const FILES: ReadonlyMap<string, { name: string; type: string }> = new Map([
   ['', { name: 'overlay.html', type: 'text/html; charset=utf-8' }],
@@ -21,10 +24,12 @@ const FILES: ReadonlyMap<string, { name: string; type: string }> = new Map([
   ['fx-phale.webm', { name: 'fx-phale.webm', type: 'video/webm' }],
 ]);
 
+export const WIDGET_FILE_NAMES = Array.from(FILES.values(), ({ name }) => name);
+
 /** Changes with the widget files: a page that hears of another one than before loads itself anew. */
 export async function readBuildId(dir: string): Promise<string> {
   const hash = createHash('sha1');
-  for (const { name } of FILES.values()) {
+  for (const name of WIDGET_FILE_NAMES) {
     hash.update(await readFile(join(dir, name)).catch(() => ''));
   }
   return hash.digest('hex').slice(0, 16);
@@ -34,15 +39,15 @@ export interface WidgetFileRequest {
   /** The file's address beside the page. */
   address: string;
   range: string | undefined;
-  /** Addresses that the page may open its event stream on, in place of its own. */
-  lanes: readonly string[];
-  port: number | null;
+  /** Addresses that the page may open its event stream on, in place of its own, and their port. */
+  lanes?: readonly string[];
+  port?: number | null;
 }
 
 export async function sendWidgetFile(
   response: ServerResponse,
   dir: string,
-  { address, range, lanes, port }: WidgetFileRequest,
+  { address, range, lanes = [], port }: WidgetFileRequest,
 ): Promise<void> {
   const file = FILES.get(address);
   if (!file) return refuse(response, 404);

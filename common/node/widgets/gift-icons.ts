@@ -1,9 +1,11 @@
 import { readdirSync } from 'node:fs';
-import { join, parse } from 'node:path';
-import { replaceFile } from '../../../common/node/replace-file.ts';
-import { isGiftId } from '../checks.ts';
-import type { GiftTypes } from '../sources/gift-types.ts';
+import { readFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { extname, join, parse } from 'node:path';
+import { isGiftId } from '../../live/ids.ts';
+import { replaceFile } from '../replace-file.ts';
 import { type FetchImage, getImage, readImage } from './fetch-image.ts';
+import { HEADERS, refuse } from './widget-files.ts';
 
 const ICON_TYPES: ReadonlyMap<string, string> = new Map([
   ['image/png', 'png'],
@@ -17,14 +19,18 @@ const MAX_ICON_BYTES = 1024 * 1024;
 /** A picture that couldn't be had isn't asked for with every further gift of a storm. */
 const RETRY_AFTER_MS = 30_000;
 
+/** A server that meets a room for the first time is told of hundreds of gifts. */
+const COPIES_AT_ONCE = 6;
+
 export interface GiftIconsOptions {
   /** One file a gift, named by its id. Only this class writes there. */
   folder: string;
-  giftTypes: GiftTypes;
+  /** Where TikTok keeps the picture of a gift that a room wants. */
+  addressOf: (giftId: string, roomId: string) => string | null | undefined;
   now: () => number;
   fetchImage?: FetchImage | undefined;
   /** Hears of a new picture, for the room that wanted it. */
-  onStored: (roomId: string) => void;
+  onStored?: (roomId: string) => void;
 }
 
 /** The pictures of gifts, each copied once from TikTok: widgets never ask its servers. */
@@ -32,7 +38,9 @@ export class GiftIcons {
   readonly #options: GiftIconsOptions;
   /** Gift id → the name of its file. */
   readonly #files: Map<string, string>;
-  readonly #fetching = new Set<string>();
+  readonly #copying = new Set<string>();
+  /** Gift id → the copy that waits for its turn. */
+  readonly #waiting = new Map<string, { address: string; roomId: string }>();
   readonly #failedAt = new Map<string, number>();
 
   constructor(options: GiftIconsOptions) {
@@ -45,7 +53,7 @@ export class GiftIcons {
     this.#files = new Map(files.map(({ giftId, file }) => [giftId, file]));
   }
 
-  /** The path of a gift's picture; null when this PC has none. */
+  /** The path of a gift's picture; null when there is none. */
   iconFile(giftId: string): string | null {
     const file = this.#files.get(giftId);
     return file === undefined ? null : join(this.#options.folder, file);
@@ -56,24 +64,46 @@ export class GiftIcons {
     return this.#files.has(giftId) ? `icon/${giftId}` : null;
   }
 
+  /** Whether a gift has no picture, none is on its way, and it may be asked for. */
+  lacks(giftId: string): boolean {
+    if (this.#files.has(giftId) || this.#copying.has(giftId) || this.#waiting.has(giftId)) return false;
+    const failedAt = this.#failedAt.get(giftId) ?? Number.NEGATIVE_INFINITY;
+    return isGiftId(giftId) && this.#options.now() - failedAt >= RETRY_AFTER_MS;
+  }
+
   /** Gets the picture of a gift that has none yet, in the background. */
   ensureIcon(giftId: string, roomId: string): void {
-    if (!isGiftId(giftId) || this.#files.has(giftId) || this.#fetching.has(giftId)) return;
-    const { giftTypes, now, onStored } = this.#options;
-    if (now() - (this.#failedAt.get(giftId) ?? Number.NEGATIVE_INFINITY) < RETRY_AFTER_MS) return;
-    const address = giftTypes.giftInfo(giftId)?.imageUrl;
+    const address = this.lacks(giftId) && this.#options.addressOf(giftId, roomId);
     if (!address) return;
-    this.#fetching.add(giftId);
-    this.#store(giftId, address)
-      .then(
-        () => onStored(roomId),
-        () => this.#failedAt.set(giftId, now()),
-      )
-      .finally(() => this.#fetching.delete(giftId));
+    this.#waiting.set(giftId, { address, roomId });
+    this.#copyWaiting();
   }
 
   ensureIcons(giftIds: readonly string[], roomId: string): void {
     for (const giftId of giftIds) this.ensureIcon(giftId, roomId);
+  }
+
+  /** Starts no further copy. */
+  close(): void {
+    this.#waiting.clear();
+  }
+
+  #copyWaiting(): void {
+    const { now, onStored } = this.#options;
+    for (const [giftId, { address, roomId }] of this.#waiting) {
+      if (this.#copying.size >= COPIES_AT_ONCE) return;
+      this.#waiting.delete(giftId);
+      this.#copying.add(giftId);
+      this.#store(giftId, address)
+        .then(
+          () => onStored?.(roomId),
+          () => this.#failedAt.set(giftId, now()),
+        )
+        .finally(() => {
+          this.#copying.delete(giftId);
+          this.#copyWaiting();
+        });
+    }
   }
 
   async #store(giftId: string, address: string): Promise<void> {
@@ -87,4 +117,12 @@ export class GiftIcons {
     await replaceFile(join(folder, file), picture);
     this.#files.set(giftId, file);
   }
+}
+
+/** Answers a widget page with the file of a gift's picture. */
+export async function sendIcon(response: ServerResponse, path: string | null): Promise<void> {
+  const bytes = path && (await readFile(path).catch(() => null));
+  if (!bytes) return refuse(response, 404);
+  const [type] = [...ICON_TYPES].find(([, extension]) => `.${extension}` === extname(path)) ?? [];
+  response.writeHead(200, { ...HEADERS, 'Content-Type': type, 'Cache-Control': 'max-age=86400' }).end(bytes);
 }

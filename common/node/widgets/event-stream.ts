@@ -1,4 +1,11 @@
 import type { Writable } from 'node:stream';
+import { HEADERS } from './widget-files.ts';
+
+export const STREAM_HEADERS = {
+  ...HEADERS,
+  'Content-Type': 'text/event-stream; charset=utf-8',
+  Connection: 'keep-alive',
+};
 
 /** The text of one event; `data` is a single line. */
 export function eventText(name: string, data: string): string {
@@ -14,8 +21,8 @@ export class EventStream {
   #isDrained = true;
   #waiting: string | null = null;
 
-  /** `response` is the body of the answer. */
-  constructor(response: Writable, build: string) {
+  /** `response` is the body of the answer. With a `build`, a page that knew another one loads itself anew. */
+  constructor(response: Writable, build?: string) {
     this.#response = response;
     response.on('drain', () => {
       this.#isDrained = true;
@@ -24,7 +31,7 @@ export class EventStream {
       if (text !== null) this.#write(text);
     });
     // A page that lost its connection comes back after two seconds.
-    this.#write(`retry: 2000\n\n${eventText('build', build)}`);
+    this.#write(`retry: 2000\n\n${build === undefined ? '' : eventText('build', build)}`);
   }
 
   /** Sends the text of a state event, now or as soon as the page reads again. */
