@@ -8,7 +8,10 @@ import { LiveConfigFile } from './config/config-file.ts';
 import { configuredGiftIds } from './config/gift-bindings.ts';
 import type { LiveCore, LiveServiceEvents } from './config/live-core.ts';
 import { RoomConfigs } from './config/room-configs.ts';
-import { roomOfSession } from './config/room-sessions.ts';
+import { currentSession, roomOfSession } from './config/room-sessions.ts';
+import { AutoHide } from './games/auto-hide.ts';
+import { Extras } from './games/extras/extras.ts';
+import { Presets } from './games/presets.ts';
 import { GiftLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
 import { IdolPictures, type PictureToPng } from './pictures/idol-pictures.ts';
@@ -60,6 +63,9 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly testRuns: TestRuns;
   readonly capture: Capture;
   readonly gifts: Gifts;
+  readonly presets: Presets;
+  readonly extras: Extras;
+  readonly autoHide: AutoHide;
   readonly widgets: Widgets;
   readonly reports: Reports;
 
@@ -112,7 +118,10 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       onStored: () => this.changeEveryRoom(),
     });
     this.idols = new Idols(core, { rooms, avatars, idolPictures });
-    this.interactions = new InteractionCounts(core, { idols: this.idols, onComment: () => {} });
+    this.interactions = new InteractionCounts(core, {
+      idols: this.idols,
+      onComment: (roomId, comment) => this.extras.voteComment(roomId, comment),
+    });
     this.testRuns = new TestRuns(core, {
       rooms,
       giftTypes,
@@ -126,9 +135,18 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       createSource: createSource ?? ((uniqueId, apiKey) => new EulerGiftSource({ uniqueId, apiKey })),
     });
     this.gifts = new Gifts(core, this);
+    this.presets = new Presets(core, rooms, this.rounds);
+    this.extras = new Extras(core, this);
+    this.autoHide = new AutoHide(core, {
+      rooms,
+      rounds: this.rounds,
+      gameplay: (roomId) => this.widgets.gameplayView(rooms.roomConfig(roomId), currentSession(this.ledger, roomId)),
+    });
     this.widgets = new Widgets(core, this);
-    this.reports = new Reports(core, this.rooms);
+    this.reports = new Reports(core, this);
 
+    // The first to hear: whoever follows sees what hides under the format that runs now.
+    this.on('changed', ({ roomId }) => this.#alone(() => this.autoHide.noteMode(roomId)));
     this.ledger.on('gift', (gift) => this.#alone(() => this.gifts.forwardGift(gift)));
     this.ledger.on('changed', ({ sessionId }) =>
       this.#alone(() => {
@@ -155,6 +173,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   close(): void {
     this.#alone(() => this.testRuns.testEnd('Đã đóng ứng dụng.'));
     this.removeAllListeners();
+    this.autoHide.close();
     this.interactions.close();
     this.icons.close();
     this.rounds.close();

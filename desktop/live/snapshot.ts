@@ -1,16 +1,16 @@
-import { backgroundHidden } from '../../common/live/auto-hide.ts';
 import type { LiveSnapshot } from '../../common/live/live.ts';
 import { configuredGiftIds } from './config/gift-bindings.ts';
 import type { RoomConfigs } from './config/room-configs.ts';
 import { currentSession } from './config/room-sessions.ts';
-import { extrasView } from './games/extras-view.ts';
+import type { AutoHide } from './games/auto-hide.ts';
+import type { Presets } from './games/presets.ts';
 import type { GiftLedger } from './ledger/gift-ledger.ts';
 import type { Capture } from './session/capture.ts';
 import type { Idols } from './session/idols.ts';
 import { type Rounds, toRoundView } from './session/rounds.ts';
 import type { TestRuns } from './session/test-runs.ts';
 import type { GiftTypes } from './sources/gift-types.ts';
-import { gridCells, hideView, type Widgets } from './widgets/widget-state.ts';
+import { gridCells, type Widgets } from './widgets/widget-state.ts';
 
 interface SnapshotParts {
   ledger: GiftLedger;
@@ -20,6 +20,8 @@ interface SnapshotParts {
   capture: Capture;
   testRuns: TestRuns;
   idols: Idols;
+  presets: Presets;
+  autoHide: AutoHide;
   widgets: Widgets;
 }
 
@@ -28,19 +30,19 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
   const config = live.rooms.roomConfig(roomId);
   const session = currentSession(live.ledger, roomId);
   const gameplay = live.widgets.gameplayView(config, session);
-  const hide = hideView(config);
+  const extras = live.widgets.extrasView(roomId, live.idols.widgetConfig(config), session, gameplay);
   const room = {
     status: live.capture.status(),
     config,
     catalog: live.giftTypes.knownGifts(configuredGiftIds(config)),
     giftList: live.giftTypes.giftListState(),
     testRun: live.testRuns.testStatus(),
-    autoHide: { ...hide, hidden: backgroundHidden(hide) },
+    autoHide: live.autoHide.autoHideStatus(roomId, gameplay),
     gameplay,
     stickerCells: gridCells(config),
-    extras: extrasView(config, gameplay),
+    extras,
     idols: live.idols.idolsView(roomId, config, session?.id ?? null),
-    presets: { list: [], locked: [] },
+    presets: live.presets.presetsView(roomId),
     giaiTemplates: [],
     skins: [],
     relayCards: [],

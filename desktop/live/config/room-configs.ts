@@ -4,8 +4,9 @@ import { perRecord } from '../../../common/per-record.ts';
 import type { StoredRoom } from './config-file.ts';
 import { changeBindings, configuredGiftIds, giftRules, readBindings } from './gift-bindings.ts';
 import type { LiveCore } from './live-core.ts';
+import { type PresetSet, presetCheck, presetState, presetSync } from './preset-set.ts';
 import { changeSections, readSections, SECTIONS } from './room-sections.ts';
-import { testTeam, validRoom } from './room-sessions.ts';
+import { currentSession, validRoom } from './room-sessions.ts';
 
 /** The keys that a change of a room may name. */
 export const PATCH_KEYS: readonly string[] = [
@@ -36,17 +37,27 @@ export class RoomConfigs {
     return readRoom(this.#core.config.rooms.get(validRoom(roomId)) ?? NOTHING_STORED);
   }
 
+  presetState(roomId: string): PresetSet {
+    return presetState(this.#core.config.rooms.get(roomId)?.presets, this.roomConfig(roomId));
+  }
+
   /**
-   * Changes what the patch names, in the file and for the gifts that come from now on. The first fault refuses it as a
-   * whole. Keys that it doesn't know are ignored.
+   * Changes what the patch names: in the file, in the phần chơi in use, and for the gifts that come from now on. The first
+   * fault refuses it as a whole. Keys that it doesn't know are ignored. `presets`: the room's new set, in the same change.
    */
-  setRoomConfig(roomId: string, patch: Readonly<Record<string, unknown>>): RoomLiveConfig {
+  setRoomConfig(roomId: string, patch: Readonly<Record<string, unknown>>, presets?: PresetSet): RoomLiveConfig {
     const { config, events } = this.#core;
+    if (patch.presetFor !== undefined) presetCheck(this.presetState(roomId), patch.presetFor);
     const current = this.roomConfig(roomId);
     const next = { ...changeSections(patch, current), ...changeBindings(patch, current) };
-    const idolLookSet = patch.idolLook !== undefined && { idolLookSet: true };
-    config.setRoom(roomId, { ...config.rooms.get(roomId), ...next, ...idolLookSet });
-    this.#updateSessions(roomId, next, patch.receivers !== undefined);
+    const stored = config.rooms.get(roomId) ?? NOTHING_STORED;
+    config.setRoom(roomId, {
+      ...stored,
+      ...next,
+      ...(patch.idolLook !== undefined && { idolLookSet: true }),
+      presets: presetSync(presets ?? stored.presets, patch, next),
+    });
+    this.#updateSession(roomId, stored, patch.receivers !== undefined);
     this.#icons.ensureIcons(configuredGiftIds(next), roomId);
     events.emit('changed', { roomId });
     return next;
@@ -66,14 +77,25 @@ export class RoomConfigs {
     return '';
   }
 
-  /** The sessions keep their members. */
-  #updateSessions(roomId: string, config: RoomLiveConfig, hasNewReceivers: boolean): void {
-    const { ledger } = this.#core;
-    for (const teamId of [roomId, testTeam(roomId)]) {
-      const session = ledger.sessions.openSessionOf(teamId);
-      if (!session) continue;
-      ledger.sessions.updateRules(session.id, giftRules(config), { actor: 'mc' });
-      if (hasNewReceivers) ledger.corrections.applyReceivers(session.id, { actor: 'mc' });
+  /**
+   * The open session keeps its members. When the ledger refuses, the settings are put back: a gift must never show as
+   * one Dancer's and score for another.
+   */
+  #updateSession(roomId: string, before: StoredRoom, hasNewReceivers: boolean): void {
+    const { ledger, config } = this.#core;
+    const session = currentSession(ledger, roomId);
+    if (!session) return;
+    const by = { actor: 'mc' };
+    let hasNewRules = false;
+    try {
+      ledger.sessions.updateRules(session.id, giftRules(this.roomConfig(roomId)), by);
+      hasNewRules = true;
+      if (hasNewReceivers) ledger.corrections.applyReceivers(session.id, by);
+    } catch (error) {
+      // Should it refuse this too, the new settings stay: they are what it counts by.
+      if (hasNewRules) ledger.sessions.updateRules(session.id, giftRules(readRoom(before)), by);
+      config.setRoom(roomId, before);
+      throw error;
     }
   }
 }

@@ -4,9 +4,9 @@ import { unhurried } from '../../../common/node/unhurried.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { roomOfTeam, validRoom } from '../config/room-sessions.ts';
-import { NO_INTERACTIONS } from '../games/extras-view.ts';
 import type { ExportedGift, GiftSums } from '../ledger/boards.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
+import type { InteractionCounts } from '../session/interactions.ts';
 import { sessionWorkbook } from './workbook/session-workbook.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -15,12 +15,14 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 export class Reports {
   readonly #core: LiveCore;
   readonly #rooms: RoomConfigs;
+  readonly #interactions: InteractionCounts;
   /** Sessions stay as they are until the ledger says otherwise, and years of them take seconds to add up. */
   readonly #sums = new Map<string, GiftSums>();
 
-  constructor(core: LiveCore, rooms: RoomConfigs) {
+  constructor(core: LiveCore, { rooms, interactions }: { rooms: RoomConfigs; interactions: InteractionCounts }) {
     this.#core = core;
     this.#rooms = rooms;
+    this.#interactions = interactions;
     core.ledger.on('changed', ({ sessionId }) => this.#sums.delete(sessionId));
   }
 
@@ -64,21 +66,21 @@ export class Reports {
       rounds: ledger.sessions.rounds(sessionId),
       board: ledger.boards.scoreboard(sessionId),
       roundBoard: (roundId) => ledger.boards.scoreboard(sessionId, { roundId }),
+      interactions: this.#interactions.interactionsOf(sessionId),
       now: timers.now(),
     });
   }
 
   #summary({ id, teamId, tiktokAccount, simulated, startedAt, endedAt }: LedgerSession): SessionSummaryRow {
-    const { ledger, config } = this.#core;
+    const { ledger } = this.#core;
     const roomId = roomOfTeam(teamId);
-    const roomName = config.rooms.get(roomId)?.roomName;
     const rounds = ledger.sessions.rounds(id);
     const sums = this.#sums.get(id) ?? ledger.boards.giftSums(id);
     this.#sums.set(id, sums);
     return {
       id,
       roomId,
-      roomName: typeof roomName === 'string' ? roomName : '',
+      roomName: this.#rooms.roomName(roomId),
       account: tiktokAccount,
       simulated,
       startedAt,
@@ -86,7 +88,7 @@ export class Reports {
       rounds: rounds.length,
       modes: [...new Set(rounds.map(({ mode }) => mode))],
       ...sums,
-      interactions: NO_INTERACTIONS,
+      interactions: this.#interactions.interactionsOf(id),
     };
   }
 }

@@ -1,6 +1,8 @@
 import type { Interactions } from '../../../common/live/overlay-state.ts';
 import { isRecord, isWhole } from '../../../common/record-checks.ts';
+import { cut, refuse } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
+import { currentSession } from '../config/room-sessions.ts';
 import type { LiveMessage, LiveSource } from '../sources/live-source.ts';
 import { type Interaction, likesAfter, readInteraction } from '../sources/viewer-messages.ts';
 import type { Timer } from '../timers.ts';
@@ -14,6 +16,15 @@ export interface Comment {
   userId: string;
   text: string;
   at: number;
+}
+
+interface TestInteraction {
+  kind: string;
+  comment?: string | undefined;
+  userId?: string | undefined;
+  nickname?: string | undefined;
+  /** How many likes. */
+  count?: number;
 }
 
 interface InteractionParts {
@@ -46,7 +57,9 @@ export class InteractionCounts {
   attach(source: LiveSource, roomId: string, sessionId: string): () => void {
     const onMessage = (message: LiveMessage, at: number) => {
       try {
-        this.trackInteraction(sessionId, roomId, message, at);
+        this.#parts.idols.learnPeople(message, at, roomId);
+        const interaction = readInteraction(message);
+        if (interaction) this.#count(roomId, sessionId, interaction, at);
       } catch {
         // With a full disk this would be said for every like.
       }
@@ -55,10 +68,30 @@ export class InteractionCounts {
     return () => source.off('message', onMessage);
   }
 
-  trackInteraction(sessionId: string, roomId: string, message: LiveMessage, at: number): void {
-    this.#parts.idols.learnPeople(message, at, roomId);
-    const interaction = readInteraction(message);
-    if (!interaction) return;
+  /** Lets a test viewer do something in the room's test session. */
+  simulateInteraction(
+    roomId: string,
+    { kind, comment = '', userId = 'khach-thu', nickname, count = 1 }: TestInteraction,
+  ): void {
+    const session = currentSession(this.#core.ledger, roomId);
+    if (!session?.simulated) refuse('Gửi một quà thử trước để mở phiên thử.');
+    const viewer = { userId: cut(userId, 80), uniqueId: '', nickname: cut(nickname || 'Khách thử', 120) };
+    const interactions: Interaction[] = [
+      { kind: 'like', viewer, count: Math.min(Math.max(Math.round(count) || 1, 1), 10_000), total: 0 },
+      { kind: 'follow' },
+      { kind: 'share' },
+      { kind: 'comment', viewer, text: cut(comment, 200) },
+    ];
+    const interaction = interactions.find((one) => one.kind === kind) ?? refuse('Loại tương tác thử không hợp lệ.');
+    this.#count(roomId, session.id, interaction, this.#core.timers.now());
+  }
+
+  close(): void {
+    for (const timer of this.#timers.values()) this.#core.timers.clearTimer(timer);
+    this.#timers.clear();
+  }
+
+  #count(roomId: string, sessionId: string, interaction: Interaction, at: number): void {
     this.#counts.set(sessionId, counted(this.interactionsOf(sessionId), interaction));
     this.#touchRoom(roomId);
 
@@ -68,11 +101,6 @@ export class InteractionCounts {
     if (interaction.kind === 'comment' && interaction.viewer.userId) {
       this.#parts.onComment(roomId, { userId: interaction.viewer.userId, text: interaction.text, at });
     }
-  }
-
-  close(): void {
-    for (const timer of this.#timers.values()) this.#core.timers.clearTimer(timer);
-    this.#timers.clear();
   }
 
   #touchRoom(roomId: string): void {

@@ -1,36 +1,34 @@
 import { randomBytes } from 'node:crypto';
-import type { AutoHideView } from '../../../common/live/auto-hide.ts';
 import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
 import type {
   DancerScore,
+  ExtrasView,
   GameplayGiftView,
   OverlayState,
   StickerState,
   StickerTile,
 } from '../../../common/live/overlay-state.ts';
 import type { GameplayGift } from '../../../common/live/sticker-board.ts';
-import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession } from '../config/room-sessions.ts';
 import { entryOf } from '../entry-of.ts';
-import { extrasView } from '../games/extras-view.ts';
+import type { AutoHide } from '../games/auto-hide.ts';
+import type { Extras } from '../games/extras/extras.ts';
 import { StickerScores, stickerCells } from '../games/sticker-scores.ts';
 import { tidy } from '../ledger/boards.ts';
 import { ALWAYS } from '../ledger/period.ts';
 import { ownValue } from '../ledger/rules.ts';
 import { type LedgerRound, type LedgerSession, roundPeriod } from '../ledger/sessions.ts';
 import type { Capture } from '../session/capture.ts';
-import type { Idols } from '../session/idols.ts';
 import { toRoundView } from '../session/rounds.ts';
-import type { GiftTypes } from '../sources/gift-types.ts';
+import { type ProfileCardParts, profileCards } from './profile-cards.ts';
 
-interface WidgetParts {
+interface WidgetParts extends ProfileCardParts {
   rooms: RoomConfigs;
   capture: Capture;
-  giftTypes: GiftTypes;
-  icons: GiftIcons;
-  idols: Idols;
+  extras: Extras;
+  autoHide: AutoHide;
 }
 
 /** What the widget pages of a room draw. Nothing of it is stored: each call answers from the settings and the ledger. */
@@ -78,9 +76,24 @@ export class Widgets {
       multipk: null,
       tudo: null,
       giai: null,
-      extras: extrasView(config, gameplay),
-      hide: hideView(config),
+      extras: this.extrasView(roomId, config, session, gameplay),
+      hide: this.#parts.autoHide.view(roomId, gameplay),
       skins: { solo: null },
+    };
+  }
+
+  /** `config` has the Dancers under the names that the widgets show. */
+  extrasView(
+    roomId: string,
+    config: RoomLiveConfig,
+    session: LedgerSession | null,
+    gameplay: readonly GameplayGiftView[],
+  ): ExtrasView {
+    return {
+      ...this.#parts.extras.toolsView(roomId, session?.id ?? null),
+      profileBorder: { cards: profileCards(this.#core, this.#parts, roomId, config) },
+      groupGifts: gameplay.filter(({ show }) => show !== 'grid'),
+      special: config.special,
     };
   }
 
@@ -192,9 +205,4 @@ function teamScores({ teams }: RoomLiveConfig, tiles: readonly StickerTile[]): S
       return { ...team, members: members.map(({ id }) => id), score };
     }),
   };
-}
-
-/** Nothing hides by itself yet. */
-export function hideView({ autoHide: { on, fadeMs, widgets } }: RoomLiveConfig): AutoHideView {
-  return { on, fadeMs, perform: false, mode: null, manual: null, widgets };
 }

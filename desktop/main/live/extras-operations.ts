@@ -4,7 +4,7 @@ import type { LiveService } from '../../live/live-service.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { LiveOperations } from '../operations.ts';
 import { centredSquare, pickPicture } from '../pictures.ts';
-import { asText, fieldsOf, liveMembers } from './arguments.ts';
+import { asText, fieldsOf, liveMembers, numberOr } from './arguments.ts';
 
 export interface ExtrasOperationParts {
   live: LiveService;
@@ -36,6 +36,64 @@ export function extrasOperations({ live, liveTarget, assertSelectedRoomOpen, pic
           return testRuns.testStop(roomId);
         default:
           throw new Error('Thao tác chạy thử không hợp lệ.');
+      }
+    },
+
+    async presets(id, action, payload) {
+      const roomId = await liveTarget(id);
+      const { presets } = live;
+      const { id: presetId, name, mode, copyOf, ids } = fieldsOf(payload);
+      switch (action) {
+        case 'add':
+          return presets.presetAdd(roomId, name, asText(mode), asText(copyOf) || null);
+        case 'rename':
+          return presets.presetRename(roomId, asText(presetId), name);
+        case 'delete':
+          return presets.presetDelete(roomId, asText(presetId));
+        case 'reorder':
+          return presets.presetReorder(roomId, Array.isArray(ids) ? ids.map(asText) : null);
+        case 'apply':
+          return presets.presetApply(roomId, asText(presetId));
+        default:
+          throw new Error('Thao tác phần chơi không hợp lệ.');
+      }
+    },
+
+    async hide(id, action, payload) {
+      const roomId = await liveTarget(id);
+      const { full, big } = fieldsOf(payload);
+      switch (action) {
+        case 'perform':
+          return live.autoHide.autoHidePerform(roomId, { full: Boolean(full), big: Boolean(big) });
+        case 'toggle':
+          return live.autoHide.autoHideToggle(roomId);
+        case 'status':
+          return live.autoHide.autoHideStatus(roomId);
+        default:
+          throw new Error('Thao tác tự ẩn không hợp lệ.');
+      }
+    },
+
+    async extras(id, action, payload) {
+      const roomId = await liveTarget(id);
+      const { op, seconds, kind, comment, userId, nickname, count } = fieldsOf(payload);
+      switch (action) {
+        case 'timer':
+          return live.extras.timerAction(roomId, asText(op), numberOr(0, seconds));
+        case 'lucky':
+          return op === 'reset' ? live.extras.luckyReset(roomId) : live.extras.luckyDraw(roomId);
+        case 'voting':
+          return live.extras.votingAction(roomId, asText(op));
+        case 'simulate':
+          return live.interactions.simulateInteraction(roomId, {
+            kind: asText(kind),
+            comment: asText(comment),
+            userId: typeof userId === 'string' ? userId : undefined,
+            nickname: asText(nickname),
+            count: numberOr(1, count),
+          });
+        default:
+          throw new Error('Thao tác tính năng bổ sung không hợp lệ.');
       }
     },
 
