@@ -61,6 +61,12 @@ export class LedgerRecords {
       .map((allocation) => ({ ...allocation, parts: this.#booking.parts(allocation.id) }));
   }
 
+  /** When the session's latest gift came; null before the first. */
+  lastGiftAt(sessionId: string): number | null {
+    const sql = 'SELECT max(at) AS at FROM gifts WHERE session_id = ?';
+    return this.#store.one<{ at: number | null }>(sql, sessionId)?.at ?? null;
+  }
+
   /** The states of the gift source's connection, as they were noted. */
   sourceLog(sessionId: string): SourceLogEntry[] {
     return this.#store.all<SourceLogEntry>(

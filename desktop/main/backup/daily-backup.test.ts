@@ -130,12 +130,12 @@ test('the newest days stay, today always does, and what a crash left is put righ
   assert.deepEqual(await filesOf(join(dir, '2027-01-23')), ['live/a']);
 });
 
-test('a failed backup is told until one succeeds', async (t) => {
+test('a failed backup leaves nothing behind, and is told until one succeeds', async (t) => {
   const { profile, backup } = await open(t);
   await write(profile, { 'live/ledger.sqlite': 'This is no database, and long enough to be read as one.'.repeat(20) });
   await assert.rejects(backup.run(), /not a database/);
   assert.match((await backup.status()).error ?? '', /not a database/);
-  assert.deepEqual(await backup.days(), []);
+  assert.deepEqual(await readdir(backup.dir), []);
   await rm(join(profile, 'live/ledger.sqlite'));
   await backup.run();
   assert.equal((await backup.status()).error, null);

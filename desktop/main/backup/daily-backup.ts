@@ -143,13 +143,24 @@ export class DailyBackup {
     await this.#removeLeftovers();
     const folder = join(this.dir, day);
     const work = `${folder}.tmp`;
+    try {
+      const made = await this.#fill(work, at, day);
+      await replaceFolder(folder, work);
+      await this.#removeOldDays(day);
+      return made;
+    } catch (error) {
+      // It may be what has filled the disk, and the ledger needs the room.
+      await removeFolder(work).catch(() => {});
+      throw error;
+    }
+  }
+
+  async #fill(work: string, at: number, day: string): Promise<BackupMade> {
     await mkdir(work, { recursive: true });
     const copied = await copyKeptFiles(this.#profile, work);
     const pictures = await mirrorPictures(this.#profile, join(this.dir, 'hinh'));
     const record = { at, day, version: this.#version, ...copied, pictures };
     await writeFile(join(work, RECORD), JSON.stringify(record, null, 2), { flush: true });
-    await replaceFolder(folder, work);
-    await this.#removeOldDays(day);
     return { made: true, day, ...copied, pictures };
   }
 

@@ -8,6 +8,7 @@ import { OverlayServer } from '../../live/widgets/overlay-server.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import { backupOperation } from '../backup/backup-operation.ts';
 import { DailyBackup } from '../backup/daily-backup.ts';
+import { isOnAir } from '../backup/on-air.ts';
 import type { Connections } from '../connection/connections.ts';
 import type { LiveOperations } from '../operations.ts';
 import { centredSquare } from '../pictures.ts';
@@ -59,7 +60,7 @@ export async function startLiveSide({
 
   const backup = new DailyBackup({
     profile: profileDir,
-    busy: () => live.ledger.sessions.openSessions().some(({ simulated }) => !simulated),
+    busy: () => isOnAir(live),
     version: packageVersion,
   });
   backup.start();

@@ -1,0 +1,13 @@
+import type { LiveService } from '../../live/live-service.ts';
+
+/** A paused live may go on for so long. One that was never ended must not keep the PC without backups. */
+const PAUSE_MS = 6 * 3_600_000;
+
+/** Whether a real live is being captured, or has been paused not long ago. */
+export function isOnAir({ capture, ledger }: Pick<LiveService, 'capture' | 'ledger'>, now = Date.now()): boolean {
+  if (capture.status().roomId !== null) return true;
+  return ledger.sessions
+    .openSessions()
+    .filter(({ simulated }) => !simulated)
+    .some(({ id, startedAt }) => Math.abs(now - (ledger.records.lastGiftAt(id) ?? startedAt)) < PAUSE_MS);
+}
