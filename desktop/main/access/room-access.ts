@@ -98,6 +98,11 @@ export class RoomAccess {
     });
   }
 
+  /** Fails as `remember` would with a damaged file or a full disk. */
+  assertUsable(): Promise<void> {
+    return this.#run((state) => this.#write(state));
+  }
+
   async has(id: string, version: number): Promise<boolean> {
     checkId(id);
     checkVersion(version);

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { type Company, makeFolder, startCompany } from '../testing/pc.ts';
 
@@ -104,6 +106,18 @@ test('a recovery code opens the room once, there and here', async (t) => {
   );
   pc.online = false;
   await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /chưa được lưu trên PC này/);
+});
+
+test('with a vault that can’t be used no code is spent and no password set', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id, recoveryCode } = await setUp(company, await makeFolder(t));
+  const vault = join(pc.context.directory, 'room-access.json');
+  await writeFile(vault, '{');
+  await assert.rejects(pc.unlocking.setPassword(id, { password: 'một mật khẩu khác', version: 2 }), /kho xác minh/);
+  assert.equal((await company.room()).access?.version, 2);
+  await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /kho xác minh/);
+  await rm(vault);
+  assert.equal((await pc.unlocking.open(id, recoveryCode, { recovery: true })).unlocked, true);
 });
 
 test('a lock wins over every unlock that was asked for before it', async (t) => {

@@ -48,6 +48,8 @@ export class RoomUnlocking {
       const assertNotLocked = () => this.#openRooms.assertNotLocked(context, accessGeneration);
       assertNotLocked();
       const access = accessOf(context, await findRoom(context, roomId));
+      // The server takes a code only once: its answer must not be lost here.
+      if (recovery) await context.roomVault.assertUsable();
       assertNotLocked();
 
       const asked = await this.#openRooms.ask(context, roomId, credential, recovery).then(
@@ -104,6 +106,8 @@ export class RoomUnlocking {
     const apply = async () => {
       assertNotLocked();
       await assertNamedRoomOpen(context, roomId);
+      // The server tells the new recovery code only once.
+      await context.roomVault.assertUsable();
       await this.#openRooms.resume(context);
       assertNotLocked();
       const answer = await context.server.request('PUT', `/api/rooms/${roomId}/password`, { password, version });
