@@ -38,6 +38,8 @@ export class SyncState {
   lastAttempt = 0;
   /** Why the last one failed. */
   error: string | null = null;
+  /** Why a room did not arrive at its last sync, though the server answered. */
+  readonly heldBack = new Map<string, Error>();
   readonly answers = new LibraryAnswers();
   /** What the main window was last told. */
   shown: StateSnapshot | null = null;

@@ -21,7 +21,7 @@ import {
   validateState,
   withAccess,
 } from './library-record.ts';
-import { StoredAudio } from './stored-audio.ts';
+import { LostSound, StoredAudio } from './stored-audio.ts';
 
 /** A company with dozens of rooms full of pictures needs some 50 MiB. */
 const STATE_LIMIT = { maxBytes: 256 * 1024 * 1024, tooLarge: 'Cấu hình thư viện quá lớn.' };
@@ -103,12 +103,13 @@ export class LocalLibrary {
 
   /**
    * Stores a server's library state and makes the named room complete on this PC. Other rooms keep the configuration
-   * that their stored audio belongs to. A state that changes nothing writes nothing.
+   * that their stored audio belongs to. So does the named one when the server has lost one of its sounds, which `lost` then
+   * tells. A state that changes nothing writes nothing.
    */
   async syncState(
     state: LibrarySnapshot,
     roomId: string,
-  ): Promise<{ state: LibrarySnapshot; ready: number; total: number }> {
+  ): Promise<{ state: LibrarySnapshot; ready: number; total: number; lost?: LostSound }> {
     validId(roomId);
     validateState(state);
     const room = state.rooms.find(({ id }) => id === roomId);
@@ -117,9 +118,14 @@ export class LocalLibrary {
 
     const described = new Map(state.assets.map((asset) => [asset.id, asset]));
     const wanted = room.locked ? [] : roomRefs(room).flatMap((id) => described.get(id) ?? []);
-    const obtained = await this.#audio.obtain(wanted, this.#copy.assets);
-    const stored = await this.#writes.run(() => this.#storeState(state, room, obtained));
-    return { state: stored, ready: obtained.length, total: obtained.length };
+    const store = (obtained: AssetRecord[] | null) => this.#writes.run(() => this.#storeState(state, room, obtained));
+    try {
+      const obtained = await this.#audio.obtain(wanted, this.#copy.assets);
+      return { state: await store(obtained), ready: obtained.length, total: obtained.length };
+    } catch (error) {
+      if (!(error instanceof LostSound)) throw error;
+      return { state: await store(null), ready: 0, total: wanted.length, lost: error };
+    }
   }
 
   async storedRoomAccess(roomId: string): Promise<RoomAccess | null> {
@@ -175,14 +181,19 @@ export class LocalLibrary {
     for (const [id, record] of taken) if (this.#unrecorded.get(id) === record) this.#unrecorded.delete(id);
   }
 
-  async #storeState(state: LibrarySnapshot, room: PublicRoom, obtained: AssetRecord[]): Promise<LibrarySnapshot> {
+  /** `obtained`: all of the room's files; null when they can't be had. */
+  async #storeState(
+    state: LibrarySnapshot,
+    room: PublicRoom,
+    obtained: AssetRecord[] | null,
+  ): Promise<LibrarySnapshot> {
     const copy = this.#copy;
     if (clashInCase([room.id], copy.rooms.keys())) {
       throw new Error('Mã phòng xung đột chữ hoa/chữ thường trên Windows.');
     }
-    const assets = new Map([...copy.assets, ...obtained.map((record) => [record.id, record] as const)]);
+    const assets = new Map([...copy.assets, ...(obtained ?? []).map((record) => [record.id, record] as const)]);
     const manifests = new Map(copy.rooms);
-    if (!room.locked) manifests.set(room.id, this.#makeManifest(room, obtained));
+    if (obtained && !room.locked) manifests.set(room.id, this.#makeManifest(room, obtained));
 
     const rooms = state.rooms.map((incoming) => {
       const access = latestRoomAccess(this.#storedAccess(incoming.id), incoming.access);

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { HttpError } from '../../../common/http-error.ts';
 import type { Asset } from '../../../common/room/library.ts';
 import { type Bytes, sha256Of } from '../bytes.ts';
 import { clashInCase } from './ids.ts';
@@ -11,6 +12,9 @@ export interface StoredAudioOptions {
   legacyDir: string | null;
   fetchAsset: ((asset: Asset) => Promise<Bytes>) | undefined;
 }
+
+/** The server is there, and has lost the file of a sound that it lists. */
+export class LostSound extends Error {}
 
 type FileRecord = Pick<AssetRecord, 'id' | 'size' | 'sha256'>;
 type Index = ReadonlyMap<string, AssetRecord>;
@@ -89,7 +93,10 @@ export class StoredAudio {
     const legacy = legacyDir && (await this.#findIn(legacyDir, asset, expected));
     if (legacy) return legacy;
     if (!fetchAsset) throw new Error('Âm thanh chưa có trên máy và chưa có kết nối để tải.');
-    const bytes = await fetchAsset(asset);
+    const bytes = await fetchAsset(asset).catch((cause: unknown) => {
+      if (!(cause instanceof HttpError && [404, 500].includes(cause.status))) throw cause;
+      throw new LostSound(`Chưa lưu được phòng về PC: máy chủ thiếu tệp của âm thanh “${asset.name}”.`, { cause });
+    });
     const { id, size } = asset;
     if (bytes.length !== size) {
       throw new Error(`Tải chưa đủ dữ liệu cho ${id}: cần ${size} byte, nhận ${bytes.length} byte.`);

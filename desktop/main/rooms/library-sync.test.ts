@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { stat } from 'node:fs/promises';
+import { rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { makeFolder, startCompany } from '../testing/pc.ts';
@@ -52,6 +52,38 @@ test('polls that bring nothing new write nothing, fetch no sound and tell the wi
   await assert.rejects(poll());
   assert.equal(pc.pushed.length, told + 1);
   assert.equal(pc.pushed.at(-1)?.offline, true);
+});
+
+test('a sound that the server has lost holds back its room alone, which says why', async (t) => {
+  const company = await startCompany(t);
+  const { id, name } = await company.room();
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const sound = await company.upload('mat.wav');
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Tên mới', playlist: [sound.id] });
+  await company.admin.request('POST', '/api/rooms', { name: 'Phòng hai' });
+  const [media, away] = [join(company.dataDir, 'media'), join(company.dataDir, 'away')];
+  await rename(media, away);
+  const why = /thiếu tệp của âm thanh “mat.wav”/;
+
+  await assert.rejects(pc.sync.cacheRoom(id), why);
+  const { offline, rooms, localLibrary } = await pc.sync.state();
+  assert.deepEqual(
+    [offline, rooms.map((room) => room.name), localLibrary.complete],
+    [false, [name, 'Phòng hai'], false],
+  );
+  assert.match(localLibrary.error ?? '', why);
+  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Tên của máy này' });
+  await assert.rejects(pc.sharing.discardRoomChanges(id), why);
+  assert.equal((await pc.sync.state()).rooms[0]?.name, 'Tên của máy này');
+
+  const newPc = await company.openPc();
+  const first = await newPc.sync.state();
+  assert.deepEqual([first.offline, first.rooms[0]?.name, first.localLibrary.complete], [false, 'Tên mới', false]);
+
+  await rename(away, media);
+  const mended = await pc.sharing.discardRoomChanges(id);
+  assert.deepEqual([mended.rooms[0]?.name, mended.localLibrary.error], ['Tên mới', null]);
 });
 
 test('a clock that is set back does not keep the library from its syncs', async (t) => {

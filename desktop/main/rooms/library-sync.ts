@@ -40,16 +40,18 @@ export class LibrarySync {
     const library = await mergeLibrary(context, (await context.library.readState()) ?? state);
     const room = findIn(library, context.roomId) ?? library.rooms[0];
     const status = await roomStatus(context, room);
+    const heldBack = room && context.sync.heldBack.get(room.id);
     return {
       ...maskRooms(context, library),
       offline: context.network !== 'online',
       localLibrary: {
         ...status,
+        complete: status.complete && !heldBack,
         roomId: room?.id ?? '',
         directory: context.directory,
         importsDirectory: context.importsDirectory,
         syncing: context.sync.inFlight > 0,
-        error: context.sync.error,
+        error: context.sync.error ?? heldBack?.message ?? null,
       },
     };
   }
@@ -99,6 +101,13 @@ export class LibrarySync {
     return result;
   }
 
+  /** `syncRoom` for whoever needs the very room that the server has: it also fails when only the rest has arrived. */
+  async fetchRoom(context: ConnectionContext, roomId: string): Promise<LibrarySnapshot> {
+    const state = await this.syncRoom(context, roomId);
+    assertArrived(context, roomId);
+    return state;
+  }
+
   /** The state for the main window; an id selects that room. A room that is complete here never waits for the server. */
   async state(wanted?: unknown): Promise<StateSnapshot> {
     const context = this.#connections.current;
@@ -136,6 +145,7 @@ export class LibrarySync {
     );
     const status = await roomStatus(context, findIn(await readLibrary(context), roomId));
     if (failure && !status.complete) throw failure.error;
+    assertArrived(context, roomId);
     return status.ready;
   }
 
@@ -177,8 +187,15 @@ export class LibrarySync {
     }
     const room = rooms.find(({ id }) => id === roomId) ?? rooms[0];
     if (!room) throw new Error('Máy chủ chưa có phòng.');
-    const { state } = await context.library.syncState({ ...answer, rooms }, room.id);
+    const { state, lost } = await context.library.syncState({ ...answer, rooms }, room.id);
+    if (lost) context.sync.heldBack.set(room.id, lost);
+    else context.sync.heldBack.delete(room.id);
     context.roomId ||= room.id;
     return state;
   }
+}
+
+function assertArrived({ sync }: ConnectionContext, roomId: string): void {
+  const reason = sync.heldBack.get(roomId);
+  if (reason) throw reason;
 }

@@ -1,15 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Company, Pc } from '../testing/pc.ts';
-import { startCompany } from '../testing/pc.ts';
+import { makeFolder, startCompany } from '../testing/pc.ts';
 import { shortName } from './sharing.ts';
 
 const uploads = (pc: Pc) => pc.requests.filter((request) => request.startsWith('POST /api/assets')).length;
 
 /** A PC whose room holds one imported sound, on a pad and in the playlist. */
-async function setUp(company: Company) {
+async function setUp(company: Company, folder?: string) {
   const { id } = await company.room();
-  const pc = await company.openPc();
+  const pc = await company.openPc(folder);
   await pc.sync.state();
   const { assets } = await pc.audio.importPaths([await company.makeFile('moi.wav')], 'effect');
   const sound = assets[0]?.id ?? '';
@@ -91,6 +91,19 @@ test('a share that the PC could not read back is finished later', async (t) => {
   await pc.sharing.publishRoom(id);
   assert.equal((await pc.sync.state()).rooms[0]?.localOnly, undefined);
   assert.equal(uploads(pc), 1);
+});
+
+test('an app that ends between a share and its sync can change the room and share it again', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { pc, id } = await setUp(company, folder);
+  await new Promise<void>((ended) => {
+    t.mock.method(pc.sync, 'syncRoom', () => new Promise(() => ended()));
+    void pc.sharing.publishRoom(id);
+  });
+  const restarted = await company.openPc(folder);
+  await restarted.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'Tên mới' });
+  assert.equal((await restarted.sharing.publishRoom(id)).name, 'Tên mới');
 });
 
 test('a sound that the server dropped meanwhile is sent again', async (t) => {

@@ -66,7 +66,7 @@ export class Sharing {
     const roomId = validId(id);
     await context.edits.run(async () => {
       await assertNamedRoomOpen(context, roomId);
-      await this.#sync.syncRoom(context, roomId);
+      await this.#sync.fetchRoom(context, roomId);
       await this.#dropChanges(context, roomId);
     });
     return this.#sync.state();
@@ -114,9 +114,10 @@ export class Sharing {
     context.sentRooms.set(roomId, edited);
     const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
     try {
-      await this.#sync.syncRoom(context, roomId);
-    } catch {
+      // At once: the sync may take minutes, and an app that ends meanwhile would take this version for another PC's.
       await context.imports.saveRoom({ ...edited, baseVersion: room.version });
+      await this.#sync.fetchRoom(context, roomId);
+    } catch {
       throw new Error(
         'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
       );
@@ -130,7 +131,7 @@ export class Sharing {
    * succeeded and only its answer was lost.
    */
   async #goOnAfterLostAnswer(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
-    const state = await this.#sync.syncRoom(context, edited.id);
+    const state = await this.#sync.fetchRoom(context, edited.id);
     const room = state.rooms.find(({ id }) => id === edited.id);
     if (!room) throw new Error(SERVER_ROOM_CHANGED);
     const content = await contentOf(context, room);

@@ -45,6 +45,7 @@ export interface Pc extends RoomServices {
 
 export interface Company {
   readonly url: string;
+  readonly dataDir: string;
   /** The company's own view of its library, through the rooms' sessions given. */
   readonly admin: ServerClient;
   state(): Promise<LibrarySnapshot>;
@@ -67,6 +68,7 @@ export async function startCompany(t: TestContext): Promise<Company> {
   const state = () => admin.request<LibrarySnapshot>('GET', '/api/state');
   return {
     url: server.url,
+    dataDir,
     admin,
     state,
     async room(id) {

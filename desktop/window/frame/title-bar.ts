@@ -1,5 +1,5 @@
 import { byId } from '../../../common/page/by-id.ts';
-import { tr } from '../../../common/texts/i18n.ts';
+import { errorText, tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';
@@ -16,6 +16,8 @@ export function createTitleBar(
   const connection = byId('connection-state');
   const lamp = byId('connection-lamp');
   const banner = byId('offline-banner');
+  const syncBanner = byId('sync-banner');
+  const syncProblem = byId('sync-problem');
   const cacheButton = byId('cache-room');
   const cacheLabel = byId('cache-label');
 
@@ -36,7 +38,9 @@ export function createTitleBar(
       setText(connection, tr(connectionText(state)));
       lamp.classList.toggle('waits', offline || !state.reached);
       banner.hidden = !offline || state.roomLocked();
-      const { complete, directory, ready, total } = localLibrary;
+      const { complete, directory, ready, total, error } = localLibrary;
+      syncBanner.hidden = offline || !error || state.roomLocked();
+      setText(syncProblem, error ? errorText(error) : '');
       const stored = tr(complete ? 'Đã lưu PC' : 'Lưu vào PC');
       setText(cacheLabel, stored);
       // Where there is no place for the label, the tooltip's path would be the button's name.
