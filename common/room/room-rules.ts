@@ -24,6 +24,9 @@ import type {
   TrackSettings,
 } from './room.ts';
 
+/** The refusal of a change that was made to an older version of the room. */
+export const STALE_ROOM = 'Room changed on another computer. Reload and try again.';
+
 export const DEFAULT_SETTINGS: Readonly<RoomSettings> = {
   musicVolume: 1,
   effectsVolume: 1,
@@ -96,7 +99,7 @@ export function validateRoomPatch<R extends Room>(
   if (!Number.isSafeInteger(change.version) || Number(change.version) < 1) {
     fail(400, 'A positive room version is required.');
   }
-  if (change.version !== room.version) fail(409, 'Room changed on another computer. Reload and try again.');
+  if (change.version !== room.version) fail(409, STALE_ROOM);
 
   const kept = migrateRoom(room);
   const assetIds = new Set(assets.map(({ id }) => id));

@@ -38,13 +38,14 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     protectorUrl: new URL('../audio/output-protector-worklet.js', document.baseURI).href,
     latencyHint: settings.audioLatency,
   });
-  const saves = new RoomSaves({
+  const saves: RoomSaves = new RoomSaves({
     studio,
     state,
     act,
     checkDancers: (room, dancers) =>
       checkDancerCommands(room, dancers, [settings.commandKeysLocal, settings.commandKeysGlobal]),
     onSaved: render,
+    refresh: () => library.refresh(),
   });
   const desk: Desk = {
     ...notices,

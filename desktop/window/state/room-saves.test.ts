@@ -51,6 +51,7 @@ function openRoom() {
     act: async (job) => job(),
     checkDancers: () => {},
     onSaved: () => {},
+    refresh: async () => state.take(await studio.getState()),
   });
   const view = { render: () => log.push('render'), leaveRoom: () => log.push('leave'), promptLockedRoom: () => {} };
   const storage = { setItem: () => {} };
@@ -122,4 +123,11 @@ test('another server is asked once the mixer is saved; refused, the open room st
   await roomSwitch.changeServer(server);
   assert.equal(state.selectedRoomId, 'company');
   assert.equal(state.config?.mode, 'company');
+});
+
+test('a change refused for another computer’s can be tried again at once', async () => {
+  const { saves, stored } = openRoom();
+  stored().version += 1;
+  await assert.rejects(saves.saveRoom({ name: 'Tên mới' }), /another computer/);
+  assert.equal((await saves.saveRoom({ name: 'Tên mới' })).name, 'Tên mới');
 });

@@ -1,6 +1,8 @@
 import type { ShownRoom, Studio } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import type { Dancer, Room, RoomPatch, RoomSettings } from '../../../common/room/room.ts';
+import { STALE_ROOM } from '../../../common/room/room-rules.ts';
 import type { Act } from '../kit/notices.ts';
 import type { WindowState } from './window-state.ts';
 
@@ -20,6 +22,7 @@ export class RoomSaves {
   readonly #act: Act;
   readonly #checkDancers: (room: Room, dancers: readonly Dancer[]) => void;
   readonly #onSaved: () => void;
+  readonly #refresh: () => Promise<void>;
   readonly #saves = new Chain();
   #waitingSettings: { roomId: string; settings: RoomSettings } | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -30,6 +33,7 @@ export class RoomSaves {
     act,
     checkDancers,
     onSaved,
+    refresh,
   }: {
     studio: Pick<Studio, 'api'>;
     state: WindowState;
@@ -38,12 +42,15 @@ export class RoomSaves {
     checkDancers: (room: Room, dancers: readonly Dancer[]) => void;
     /** Shows the window's new state. */
     onSaved: () => void;
+    /** Takes and shows the library as it is now. */
+    refresh: () => Promise<void>;
   }) {
     this.#studio = studio;
     this.#state = state;
     this.#act = act;
     this.#checkDancers = checkDancers;
     this.#onSaved = onSaved;
+    this.#refresh = refresh;
   }
 
   readonly saveRoom: SaveRoom = (change, roomId = this.#state.selectedRoomId) => {
@@ -52,6 +59,10 @@ export class RoomSaves {
     return this.#saves.run(async () => {
       try {
         return await this.#send(change, roomId);
+      } catch (error) {
+        // While a dialog is open no newer room comes by itself, and every further try would be refused too.
+        if (errorMessage(error) === STALE_ROOM) await this.#refresh().catch(() => {});
+        throw error;
       } finally {
         this.#state.busy -= 1;
       }
