@@ -11,8 +11,8 @@ import type { GiftSourceStatus } from './live-source.ts';
 const KEY = 'secret-key';
 
 /** A source before a stand-in server; `next` answers the statuses one by one, `accept` the server's side of a link. */
-async function setUp(t: TestContext) {
-  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+async function setUp(t: TestContext, { autoPong = true } = {}) {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0, autoPong });
   await once(server, 'listening');
   const timers = new TestTimers();
   const baseUrl = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -50,6 +50,10 @@ test('accounts and keys are checked before anything is asked for', () => {
     assert.throws(() => normalizeUniqueId(bad), { message: 'Tên tài khoản TikTok không hợp lệ.' });
   }
   assert.throws(() => buildUrl({ uniqueId: '?', apiKey: ' ' }), { message: 'Thiếu khóa Euler Stream.' });
+  for (const baseUrl of ['relay', 'ftp://relay', 'wss://re lay', 'wss://relay ', 'wss://relay#']) {
+    const start = () => new EulerGiftSource({ uniqueId: 'mia', apiKey: KEY, baseUrl }).start();
+    assert.throws(start, { message: 'Địa chỉ Euler Stream không hợp lệ.' });
+  }
   assert.equal(
     buildUrl({ uniqueId: '@mia', apiKey: ' a&b ', baseUrl: 'wss://relay' }),
     'wss://relay?uniqueId=mia&apiKey=a%26b&features.bundleEvents=true&features.schemaVersion=v2',
@@ -147,6 +151,19 @@ test('a link that does not open or no longer answers is given up', async (t) => 
   const [status] = await once(waiting, 'status');
   waiting.stop();
   assert.deepEqual(status, lost);
+});
+
+test('a link that delivers messages stays, though it answers no ping', async (t) => {
+  const { source, timers, accept } = await setUp(t, { autoPong: false });
+  source.start();
+  const link = await accept();
+  const closed = once(link, 'close').then(() => 'closed');
+  for (let round = 0; round < 3; round++) {
+    timers.pass(30_000);
+    assert.equal(await Promise.race([once(link, 'ping').then(() => 'ping'), closed]), 'ping');
+    link.send('{"type":"WebcastChatMessage"}');
+    await once(source, 'message');
+  }
 });
 
 test('stopping ends a link, an attempt and a wait, each with one report', async (t) => {

@@ -66,6 +66,10 @@ interface EulerAccess {
 export function buildUrl({ uniqueId, apiKey, baseUrl = eulerAddress() }: EulerAccess): string {
   const key = apiKey.trim();
   if (!key) throw new Error('Thiếu khóa Euler Stream.');
+  // The WebSocket client would refuse it with the whole address, key and all.
+  if (!/^(ws|http)s?:\/\/[^#]+$/i.test(baseUrl) || !URL.canParse(`${baseUrl}?`)) {
+    throw new Error('Địa chỉ Euler Stream không hợp lệ.');
+  }
   const query = new URLSearchParams({
     uniqueId: normalizeUniqueId(uniqueId),
     apiKey: key,
@@ -133,7 +137,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     this.emit('status', { state: 'connecting', attempt: this.#attempt });
   }
 
-  /** Ends a link that is dead without a close: one that doesn't open, or leaves a ping without an answer. */
+  /** Ends a link that is dead without a close: one that doesn't open, or sends nothing at all after a ping. */
   #watch(socket: WebSocket): () => void {
     let answered = false;
     const hear = () => {
@@ -141,6 +145,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     };
     socket.on('open', hear);
     socket.on('pong', hear);
+    socket.on('message', hear);
     const check = () => {
       if (!answered) return socket.terminate();
       answered = false;

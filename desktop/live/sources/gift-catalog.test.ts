@@ -44,7 +44,7 @@ test('an answer keeps the usable gifts, each once, cheapest first', () => {
 
 test('the list follows the region of the account and knows the English names', async (t) => {
   const requests: URL[] = [];
-  const answers = { roomId: '7301234567890', status: 200 };
+  const answers = { roomId: '7301234567890', status: 200, empty: false };
   const server = createServer((request, response) => {
     const url = new URL(request.url ?? '', 'http://localhost');
     requests.push(url);
@@ -52,7 +52,7 @@ test('the list follows the region of the account and knows the English names', a
     const data = url.pathname.includes('/room/')
       ? { user: { roomId: answers.roomId } }
       : { gifts: [{ ...rose, name: isEnglish ? 'Rose' : 'Hoa hồng' }, gift(2, 'GG', 1, PICTURE)] };
-    response.writeHead(answers.status).end(JSON.stringify({ data }));
+    response.writeHead(answers.status).end(answers.empty ? '' : JSON.stringify({ data }));
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -88,6 +88,8 @@ test('the list follows the region of the account and knows the English names', a
   assert.deepEqual([account, roomId, requests.length], ['', null, 2]);
   assert.equal(requests[1]?.searchParams.get('room_id'), '0');
 
+  answers.empty = true;
+  await assert.rejects(fetchGiftList(), { message: 'TikTok không trả danh sách quà.' });
   answers.status = 403;
   await assert.rejects(fetchGiftList(), { message: 'TikTok trả lỗi 403.' });
 });

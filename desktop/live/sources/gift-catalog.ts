@@ -140,7 +140,11 @@ async function getJson(address: string): Promise<unknown> {
     signal: AbortSignal.timeout(15_000),
   });
   if (!response.ok) throw new Error(`TikTok trả lỗi ${response.status}.`);
-  return response.json();
+  // At times it answers with no body, or with a page: that holds no data, like any other answer without them.
+  return response.json().catch((error: unknown) => {
+    if (error instanceof SyntaxError) return null;
+    throw error;
+  });
 }
 
 function query(lang: string, more: Record<string, string>): string {
