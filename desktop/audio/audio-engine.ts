@@ -180,6 +180,11 @@ export class AudioEngine extends EventTarget {
     return this.#effects.play(assetId, options);
   }
 
+  /** Has files decoded before they are played, the most urgent first, in place of those named before. Tells no failure. */
+  prepare(assetIds: readonly string[]): void {
+    this.#files.prepare(assetIds);
+  }
+
   pauseEffects(): void {
     this.#effects.pause();
   }

@@ -4,6 +4,9 @@ export type LoadAsset = (assetId: string) => Promise<ArrayBuffer | ArrayBufferVi
 
 const MAX_CACHE_ITEMS = 24;
 const MAX_CACHE_BYTES = 256 * 1024 * 1024;
+/** The rest stays for the pads and the music. */
+const MAX_PREPARED_ITEMS = (MAX_CACHE_ITEMS * 2) / 3;
+const MAX_PREPARED_BYTES = (MAX_CACHE_BYTES * 2) / 3;
 const BYTES_PER_SAMPLE = 4;
 /** Less than this holds nothing that long, and short sounds are not to wait for a second look at them. */
 const MIN_LONG_FILE_BYTES = 1024 * 1024;
@@ -18,6 +21,11 @@ export class DecodeCache {
   /** The least recently used first. */
   readonly #decoded = new Map<string, AudioBuffer>();
   readonly #decoding = new Map<string, Promise<AudioBuffer>>();
+  /** What is to be decoded beforehand, the most urgent first. */
+  #wanted: readonly string[] = [];
+  /** Wanted files that failed or found no room. They are left alone for as long as they stay wanted. */
+  #passedOver = new Set<string>();
+  #preparing = false;
   #closed = false;
 
   constructor(loadAsset: LoadAsset, context: () => BaseAudioContext) {
@@ -34,17 +42,47 @@ export class DecodeCache {
       this.#decoded.set(assetId, known);
       return known;
     }
-    let decoding = this.#decoding.get(assetId);
-    if (!decoding) {
-      decoding = this.#decode(assetId).finally(() => this.#decoding.delete(assetId));
-      this.#decoding.set(assetId, decoding);
-    }
-    return decoding;
+    const buffer = await this.#decodeOnce(assetId);
+    this.#keep(assetId, buffer);
+    return buffer;
+  }
+
+  /** Decodes files before anybody asks for them, in place of those named before: one at a time, while no other is. */
+  prepare(assetIds: readonly string[]): void {
+    this.#wanted = [...new Set(assetIds)].slice(0, MAX_PREPARED_ITEMS);
+    this.#passedOver = new Set(this.#wanted.filter((assetId) => this.#passedOver.has(assetId)));
+    if (!this.#preparing) void this.#prepareWanted();
   }
 
   close(): void {
     this.#closed = true;
     this.#decoded.clear();
+  }
+
+  async #prepareWanted(): Promise<void> {
+    this.#preparing = true;
+    while (!this.#closed) {
+      // A sound that is being started in this very task asks first.
+      await new Promise((resolve) => setTimeout(resolve));
+      if (this.#decoding.size > 0) {
+        await Promise.allSettled(this.#decoding.values());
+        continue;
+      }
+      const assetId = this.#wanted.find((id) => !this.#decoded.has(id) && !this.#passedOver.has(id));
+      if (assetId === undefined) break;
+      const buffer = await this.#decodeOnce(assetId).catch(() => undefined);
+      if (!this.#wanted.includes(assetId)) continue;
+      const others = this.#wanted.flatMap((id) => (id === assetId ? [] : (this.#decoded.get(id) ?? [])));
+      if (buffer && totalBytes([...others, buffer]) <= MAX_PREPARED_BYTES) this.#keep(assetId, buffer);
+      else this.#passedOver.add(assetId);
+    }
+    this.#preparing = false;
+  }
+
+  #decodeOnce(assetId: string): Promise<AudioBuffer> {
+    const decoding = this.#decoding.get(assetId) ?? this.#decode(assetId).finally(() => this.#decoding.delete(assetId));
+    this.#decoding.set(assetId, decoding);
+    return decoding;
   }
 
   async #decode(assetId: string): Promise<AudioBuffer> {
@@ -56,21 +94,24 @@ export class DecodeCache {
     const buffer = await decode(context, bytes);
     if (this.#closed) throw new Error(CLOSED);
     if (pcmBytes(buffer) > MAX_CACHE_BYTES) throw new Error(TOO_LONG);
-    this.#makeRoom(pcmBytes(buffer));
-    this.#decoded.set(assetId, buffer);
     return buffer;
   }
 
-  /** Voices that play a file dropped here keep it until they end. */
-  #makeRoom(size: number): void {
-    let held = 0;
-    for (const buffer of this.#decoded.values()) held += pcmBytes(buffer);
-    for (const [assetId, oldest] of this.#decoded) {
-      if (this.#decoded.size < MAX_CACHE_ITEMS && held + size <= MAX_CACHE_BYTES) break;
-      this.#decoded.delete(assetId);
-      held -= pcmBytes(oldest);
+  /** Makes room at the cost of wanted files last. Voices that play a file dropped here keep it until they end. */
+  #keep(assetId: string, buffer: AudioBuffer): void {
+    this.#decoded.delete(assetId);
+    const unwanted = [...this.#decoded.keys()].filter((id) => !this.#wanted.includes(id));
+    for (const id of [...unwanted, ...this.#wanted.toReversed()]) {
+      const held = [...this.#decoded.values(), buffer];
+      if (held.length <= MAX_CACHE_ITEMS && totalBytes(held) <= MAX_CACHE_BYTES) break;
+      this.#decoded.delete(id);
     }
+    this.#decoded.set(assetId, buffer);
   }
+}
+
+function totalBytes(buffers: readonly AudioBuffer[]): number {
+  return buffers.reduce((total, buffer) => total + pcmBytes(buffer), 0);
 }
 
 function pcmBytes({ length, numberOfChannels }: AudioBuffer): number {

@@ -15,6 +15,8 @@ const TEST_TONE_VOLUME = 0.08;
 export interface EffectOptions extends PlaybackOptions {
   /** Stops every other effect first. */
   exclusive?: boolean;
+  /** A pause that comes while it loads lets it wait for the resume, and doesn't drop it. */
+  outlastsPause?: boolean;
 }
 
 export interface EffectStatus {
@@ -37,6 +39,7 @@ export interface EffectStatus {
 interface EffectVoice {
   readonly assetId: string | null;
   readonly options: CheckedPlayback;
+  readonly outlastsPause: boolean;
   sound?: { buffer: AudioBuffer; segment: PlaybackSegment };
   /** Where it starts next, in source seconds from the trim start. */
   offset: number;
@@ -93,7 +96,7 @@ export class EffectVoices {
       return this.#host.reportError('Không phát được hiệu ứng', cause);
     }
     if (options.exclusive) this.stop();
-    const voice = this.#add(assetId, checked);
+    const voice = this.#add(assetId, checked, options.outlastsPause);
     this.#host.reportStatus();
 
     try {
@@ -119,8 +122,9 @@ export class EffectVoices {
     this.#paused = true;
     for (const voice of this.#voices) {
       silence(voice);
-      // What still loads must never start later by itself.
-      if (!voice.sound || voice.offset >= voice.sound.segment.duration) this.#voices.delete(voice);
+      // A pad that still loads is of the moment: it must not come as a surprise at the resume.
+      const isOver = voice.sound ? voice.offset >= voice.sound.segment.duration : !voice.outlastsPause;
+      if (isOver) this.#voices.delete(voice);
     }
     this.#host.reportStatus();
   }
@@ -175,12 +179,12 @@ export class EffectVoices {
   }
 
   /** Makes room for one more, at the cost of the oldest. */
-  #add(assetId: string | null, options: CheckedPlayback): EffectVoice {
+  #add(assetId: string | null, options: CheckedPlayback, outlastsPause = false): EffectVoice {
     for (const oldest of this.#voices) {
       if (this.#voices.size < MAX_EFFECTS) break;
       this.#drop(oldest);
     }
-    const voice = { assetId, options, offset: 0 };
+    const voice = { assetId, options, outlastsPause, offset: 0 };
     this.#voices.add(voice);
     return voice;
   }

@@ -4,7 +4,7 @@ import type { Dancer, DancerTrack, Room } from '../../../common/room/room.ts';
 import { makeRoom } from '../../../common/room/room-rules.ts';
 import { appendCopiedTrack, appendDancerTracks, moveDancerTrack, updateDancerDetails } from './dancer-model.ts';
 import { trackFromAsset } from './dancer-tracks.ts';
-import { nextRandomTrack } from './random-track.ts';
+import { drawDancerTrack, nextRandomTrack, peekDancerTrack } from './random-track.ts';
 import { addBoardSlot, boardSlotCount, deleteBoardTrack, fillBoardSlots, moveBoardSlot } from './room-board-model.ts';
 
 const file = (id: string) => ({ id, name: `${id}.mp3` });
@@ -107,4 +107,21 @@ test('a shuffled list plays everything once and never the same track twice in a 
   }
   assert.equal(nextRandomTrack(['a'], { bag: [], last: 'a' }).id, 'a');
   assert.deepEqual(nextRandomTrack([]), { id: null, state: { bag: [], last: null } });
+});
+
+test('a Dancer’s next track is known beforehand, and a bag shuffled ahead takes in the tracks added since', () => {
+  const kept = new Map<string, string>();
+  const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const tracks = files(12).map(({ id }) => track(id));
+  const an = dancer('An', 'A', tracks);
+  peekDancerTrack(storage, 'room', dancer('An', 'A', tracks.slice(0, 5)));
+  for (let round = 0; round < 3; round++) {
+    const drawn = tracks.map(() => {
+      const next = peekDancerTrack(storage, 'room', an);
+      assert.equal(peekDancerTrack(storage, 'room', an), next);
+      assert.equal(drawDancerTrack(storage, 'room', an), next);
+      return next;
+    });
+    assert.equal(new Set(drawn).size, tracks.length);
+  }
 });

@@ -7,6 +7,8 @@ export interface RandomTrackState {
   /** What is still to be played, in order. */
   bag: string[];
   last: string | null;
+  /** The next bag, shuffled while this one is empty. It counts only while it holds the very tracks of the list. */
+  ahead?: string[];
 }
 
 /** Picks the next track: each plays once before any plays twice, and none twice in a row. `random` is in [0, 1). */
@@ -15,13 +17,24 @@ export function nextRandomTrack(
   previous: Partial<RandomTrackState> = {},
   random: () => number = Math.random,
 ): { id: string | null; state: RandomTrackState } {
-  const kept = (previous.bag ?? []).filter((id) => ids.includes(id));
-  const [first, second, ...others] = kept.length > 0 ? kept : shuffle(ids, random);
+  const { bag, ahead } = shuffledAhead(ids, previous, random);
+  const [first, second, ...others] = ahead ?? bag.filter((id) => ids.includes(id));
   if (first === undefined) return { id: null, state: { bag: [], last: null } };
   if (second === undefined) return { id: first, state: { bag: [], last: first } };
   return first === previous.last
     ? { id: second, state: { bag: [first, ...others], last: second } }
     : { id: first, state: { bag: [second, ...others], last: first } };
+}
+
+/** The same state, with nothing left to chance in the next pick. */
+function shuffledAhead(
+  ids: readonly string[],
+  { bag = [], last = null, ahead }: Partial<RandomTrackState>,
+  random: () => number = Math.random,
+): RandomTrackState {
+  if (bag.some((id) => ids.includes(id))) return { bag, last };
+  const isCurrent = ahead?.length === ids.length && ids.every((id) => ahead.includes(id));
+  return { bag, last, ahead: isCurrent ? ahead : shuffle(ids, random) };
 }
 
 function shuffle(ids: readonly string[], random: () => number): string[] {
@@ -33,31 +46,48 @@ function shuffle(ids: readonly string[], random: () => number): string[] {
   return shuffled;
 }
 
+type Shelf = Pick<Storage, 'getItem' | 'setItem'>;
+type Listed = Pick<Dancer, 'id' | 'lists'>;
+
 /**
  * Picks the next of a Dancer's 15-second tracks that have a sound. Where her shuffle stands is kept on this PC, the same
  * whether the MC or a gift starts the track.
  */
-export function drawDancerTrack(
-  storage: Pick<Storage, 'getItem' | 'setItem'>,
-  roomId: string,
-  { id, lists: { s15 } }: Pick<Dancer, 'id' | 'lists'>,
-): DancerTrack | undefined {
+export function drawDancerTrack(storage: Shelf, roomId: string, dancer: Listed): DancerTrack | undefined {
+  const { track, drawn, keep } = nextOf(storage, roomId, dancer);
+  keep(drawn);
+  return track;
+}
+
+/** The track that `drawDancerTrack` will pick, unless her list changes first. */
+export function peekDancerTrack(storage: Shelf, roomId: string, dancer: Listed): DancerTrack | undefined {
+  const { track, waiting, keep } = nextOf(storage, roomId, dancer);
+  keep(waiting);
+  return track;
+}
+
+/** Her next track, with her shuffle before and after it is drawn. */
+function nextOf(storage: Shelf, roomId: string, { id, lists: { s15 } }: Listed) {
   const key = `dancer-random:${roomId}:${id}`;
   const playable = s15.filter(({ assetId }) => assetId);
-  const next = nextRandomTrack(
-    playable.map((track) => track.id),
-    readState(storage.getItem(key)),
-  );
-  quietly(() => storage.setItem(key, JSON.stringify(next.state)));
-  return playable.find((track) => track.id === next.id);
+  const ids = playable.map((track) => track.id);
+  const waiting = shuffledAhead(ids, readState(storage.getItem(key)));
+  const next = nextRandomTrack(ids, waiting);
+  return {
+    track: playable.find((track) => track.id === next.id),
+    waiting,
+    drawn: next.state,
+    keep: (state: RandomTrackState) => quietly(() => storage.setItem(key, JSON.stringify(state))),
+  };
 }
 
 function readState(text: string | null): Partial<RandomTrackState> {
   try {
     const state: unknown = JSON.parse(text ?? '{}');
     if (!isRecord(state)) return {};
-    const { bag, last } = state;
-    return { bag: Array.isArray(bag) ? bag.map(String) : [], last: typeof last === 'string' ? last : null };
+    const { bag, last, ahead } = state;
+    const ids = (list: unknown) => (Array.isArray(list) ? list.map(String) : []);
+    return { bag: ids(bag), last: typeof last === 'string' ? last : null, ahead: ids(ahead) };
   } catch {
     return {};
   }

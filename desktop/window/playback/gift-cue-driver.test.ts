@@ -129,6 +129,34 @@ test("no timer ends the MC's pause", async () => {
   assert.deepEqual(started, ['an 0', 'long 12', 'binh 30']);
 });
 
+test('a pause while a gift’s track still loads keeps the queue', async () => {
+  const { paused, started } = await run(async () => {
+    const stage = await page.GiftStage.open();
+    stage.gift('an', { units: 2 });
+    stage.engine.pauseEffects();
+    await stage.until(3);
+    const paused = [stage.engine.status.effectState, stage.line];
+    await stage.engine.resumeEffects();
+    await stage.until(8);
+    return { paused, started: stage.started };
+  });
+  assert.deepEqual(paused, ['paused', 'Hàng chờ: An còn 1 bài']);
+  assert.deepEqual(started, ['an 0', 'an 7']);
+});
+
+test('the gift sounds and every Dancer’s next track are prepared, hers first whose turn it is', async () => {
+  const prepared = await run(async () => {
+    const stage = await page.GiftStage.open();
+    const prepared: string[] = [];
+    stage.engine.prepare = (assetIds) => prepared.push(assetIds.join(' '));
+    stage.driver.draw?.(undefined);
+    stage.driver.draw?.(undefined);
+    stage.gift('chi');
+    return prepared;
+  });
+  assert.deepEqual(prepared, ['an binh chi lost', 'cut big big clap chi an binh lost']);
+});
+
 test('what the MC starts or stops ends the dance, an effect beside the track does not', async () => {
   const danceAnd = (act: 'pad' | 'beside' | 'stop' | 'own') =>
     run(async (what) => {

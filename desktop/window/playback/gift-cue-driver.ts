@@ -4,13 +4,14 @@ import type { LiveSnapshot } from '../../../common/live/live.ts';
 import type { Dancer, Pad } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
-import { bigLevel, createGiftMusic, type GiftMusicAction } from '../../audio/gift-music.ts';
+import { bigLevel, createGiftMusic, type GiftMusicAction, type GiftMusicState } from '../../audio/gift-music.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
+import { createWatch } from '../kit/watch.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
 import { giftPlaybackOptions, isGiftPad } from '../model/gift-board-model.ts';
 import { diamonds, type PerformCue } from '../model/perform-requests.ts';
-import { drawDancerTrack } from '../model/random-track.ts';
+import { drawDancerTrack, peekDancerTrack } from '../model/random-track.ts';
 import { type GiftSound, giftLineText, soundText } from './gift-line.ts';
 import { HeardTime, type Timers } from './heard-time.ts';
 import { createHideReport, type PlayingListener } from './hide-report.ts';
@@ -89,6 +90,7 @@ export function createGiftCueDriver(
   /** Counts until the track has been heard long enough for another Dancer to cut in. */
   const waitTimer = heard.countdown();
   const syncHide = createHideReport(live);
+  const isOtherOutlook = createWatch();
 
   /** The room's settings as last seen; undefined until a gift or a performance brings them. */
   let giftRules: GiftMusicSettings | undefined;
@@ -232,7 +234,8 @@ export function createGiftCueDriver(
     cutTimer.cancel();
     waitTimer.cancel();
     trackAt = undefined;
-    const started = await fx(assetId, options);
+    // Paid tracks may be queued behind it.
+    const started = await fx(assetId, { ...options, outlastsPause: giftMusic.state().phase !== 'idle' });
     if (token !== giftToken) return started;
     if (started) trackAt = heard.now;
     else stopGiftMusic();
@@ -258,7 +261,7 @@ export function createGiftCueDriver(
   /** One that can't start counts as played, too. */
   async function startSound(pad: SoundPad): Promise<void> {
     const token = giftToken;
-    const started = await fx(pad.assetId, giftPlaybackOptions(pad));
+    const started = await fx(pad.assetId, { ...giftPlaybackOptions(pad), outlastsPause: true });
     if (!started && token === giftToken) giftAct(giftMusic.ended());
   }
 
@@ -328,6 +331,21 @@ export function createGiftCueDriver(
     line.title = text;
     setText(line, text);
     Object.assign(line.dataset, { phase: now.phase, queue: now.queue, full: now.full });
+    prepareNext(now);
+  }
+
+  /** Has all decoded that a gift may start next. Where there is no room for all, whose turn it is comes first. */
+  function prepareNext(now: GiftMusicState): void {
+    const room = state.openRoom();
+    const padIds = giftRules ? [giftRules.cutPadId, ...giftRules.bigPads, giftRules.clapPadId] : [];
+    const inTurn = [now.dancerId, now.phase === 'playing' && now.pending?.dancerId, now.after?.dancerId];
+    // Whenever a track is drawn it is also started, which raises the token.
+    if (!isOtherOutlook(room?.dancers, room?.pads, giftToken, ...padIds, ...inTurn)) return;
+    const dancers = (room?.dancers ?? [])
+      .filter(({ hidden, kind }) => !hidden && kind !== 'board')
+      .sort((a, b) => Number(inTurn.includes(b.id)) - Number(inTurn.includes(a.id)));
+    const tracks = room ? dancers.map((dancer) => peekDancerTrack(storage, room.id, dancer)) : [];
+    engine.prepare([...padIds.map(giftSoundPad), ...tracks].flatMap((sound) => sound?.assetId ?? []));
   }
 
   /** The room keeps its performances from being cut, as far as is known. */

@@ -49,6 +49,8 @@ export class FakeStudio {
   readonly failures: Map<string, string>;
   /** Operations that don't answer before their promise ends. */
   readonly held = new Map<string, Promise<unknown>>();
+  /** What a file holds; a tone unless it is named here. The file "broken" holds no sound. */
+  readonly files = new Map<string, Uint8Array<ArrayBuffer>>([['broken', new Uint8Array(64)]]);
   data: StateSnapshot;
   preferences: Preferences;
   bindings: readonly Binding[] = [];
@@ -159,9 +161,8 @@ export class FakeStudio {
         this.push();
         return answer as Answer;
       },
-      // Long enough to be seen playing by a test on a busy machine. The file "broken" holds no sound.
-      loadAsset: async (id) =>
-        id === 'broken' ? new Uint8Array(64) : tone(60, (sec) => 0.1 * Math.sin(2 * Math.PI * 523 * sec), 8000),
+      // Long enough to be seen playing by a test on a busy machine.
+      loadAsset: async (id) => this.files.get(id) ?? tone(60, (sec) => 0.1 * Math.sin(2 * Math.PI * 523 * sec), 8000),
       cacheRoom: async () => this.data.localLibrary.total,
       importFiles: async (files, category) =>
         this.#import({ assets: files.map(({ name }) => testAsset(crypto.randomUUID(), name, category)), errors: [] }),

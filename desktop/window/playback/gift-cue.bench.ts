@@ -1,0 +1,62 @@
+import { randomBytes } from 'node:crypto';
+import { GIFT_MUSIC_DEFAULTS } from '../../../common/live/gift-music.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
+
+declare const page: typeof import('../testing/fake-studio.page.ts');
+
+const FRAME_BYTES = 417;
+const FRAMES_A_SECOND = 44_100 / 1152;
+
+/** An MP3 of noise, stereo at 128 kbit/s and 44.1 kHz. In the simplest of its code tables any bits are valid sound. */
+function noiseMp3(seconds: number): Buffer {
+  const field = (value: number, width: number) => value.toString(2).padStart(width, '0');
+  // 760 bits of data, no large values, the gain, nothing but defaults, and that table.
+  const granule = field(760, 12) + field(0, 9) + field(180, 8) + field(0, 29) + field(1, 1);
+  const bits = field(0xfffb9000, 32) + field(0, 20) + granule.repeat(4);
+  const head = Buffer.from(BigInt(`0b${bits}`).toString(16), 'hex');
+  const frame = () => [head, randomBytes(FRAME_BYTES - head.length)];
+  return Buffer.concat(Array.from({ length: Math.ceil(seconds * FRAMES_A_SECOND) }, frame).flat());
+}
+
+const { page: window, close } = await openTestWindow({ rooms: ['full'] });
+
+const timesMs = await window.evaluate(
+  async ({ mp3, music }) => {
+    const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+    const { fake } = page;
+    const room = fake.data.rooms[0]!;
+    const bytes = Uint8Array.from(atob(mp3), (letter) => letter.charCodeAt(0));
+    room.dancers = room.dancers.slice(0, 8).map((dancer) => {
+      const s15 = dancer.lists.s15.slice(0, 20).map((track) => ({ ...track, assetId: `file-${track.id}` }));
+      for (const { assetId } of s15) fake.files.set(assetId, bytes);
+      return { ...dancer, lists: { ...dancer.lists, s15 } };
+    });
+    fake.push();
+    await sleep(5000);
+
+    let onStart = (_firstSampleAt: number) => {};
+    const { start } = AudioBufferSourceNode.prototype;
+    AudioBufferSourceNode.prototype.start = function (this: AudioBufferSourceNode, when = 0, ...rest) {
+      start.call(this, when, ...rest);
+      onStart(performance.now() + Math.max(0, when - this.context.currentTime) * 1000);
+    };
+    const gift = { giftId: '5655', giftName: 'Hoa hồng', units: 1, diamondsEach: 10, from: 'Khách', special: null };
+    const cue = { ...gift, roomId: room.id, simulated: false, rule: 'gift-map', music, at: 0, giftRef: 1 } as const;
+    const times: number[] = [];
+    for (let round = 0; round < 40; round++) {
+      const started = new Promise<number>((resolve) => {
+        onStart = resolve;
+      });
+      const cuedAt = performance.now();
+      fake.emit('live', { kind: 'gift', ...cue, dancerIds: [`dancer-${round % 8}`] });
+      times.push((await started) - cuedAt);
+      await sleep(500);
+    }
+    return times.sort((a, b) => a - b);
+  },
+  { mp3: noiseMp3(15).toString('base64'), music: { ...GIFT_MUSIC_DEFAULTS, cutAfterSec: 0 } },
+);
+console.log(
+  `gift cue to first sample, 8 Dancers of 20 MP3s: median ${timesMs[20]!.toFixed(1)} ms, worst ${timesMs.at(-1)!.toFixed(1)} ms (aim: under 30 ms)`,
+);
+await close();
