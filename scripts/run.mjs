@@ -81,8 +81,9 @@ const child = spawn(
   },
 );
 // A terminal sends its signals to the child as well; this process only has to outlive it and pass on how it ended.
+// On Windows every signal that a process sends kills at once, without an orderly end.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-  process.on(signal, () => signal !== 'SIGINT' && child.kill(signal));
+  process.on(signal, () => signal !== 'SIGINT' && process.platform !== 'win32' && child.kill(signal));
 }
 child.on('error', (error) => fail(`Node could not be started: ${error.message}`));
 child.on('exit', (code, signal) => process.exit(code ?? 128 + (constants.signals[signal] ?? 0)));

@@ -10,7 +10,15 @@ const MAIN = 'desktop/main/main.ts';
 if (process.platform === 'win32') {
   const electron = ensureElectron();
   const [script] = await Promise.all([bundleForElectron(MAIN, 'desktop'), buildPages()]);
-  spawn(electron, [script], { stdio: 'inherit' }).on('exit', (code) => process.exit(code ?? 1));
+  // Windows kills whatever is attached to a console when that is closed. The app's lines reach it through pipes.
+  const app = spawn(electron, [script], {
+    detached: true,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { ...process.env, ELECTRON_NO_ATTACH_CONSOLE: '1' },
+  });
+  app.stdout.pipe(process.stdout);
+  app.stderr.pipe(process.stderr);
+  app.on('exit', (code) => process.exit(code ?? 1));
 } else {
   ensureChromium();
   await buildPages();

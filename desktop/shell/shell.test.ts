@@ -105,7 +105,7 @@ test('pages call the main process and are told things, and nothing else reaches 
       frame.srcdoc = '<script>top.location = "other.html"</script>';
       document.body.append(frame);
       const page = URL.createObjectURL(new Blob(['gone'], { type: 'text/html' }));
-      for (const address of ['other.html', 'https://example.com/', 'about:blank', 'data:text/html,gone', page]) {
+      for (const address of ['other.html', 'https://example.com/', 'about:blank', 'data:text/html,gone', page, '#x']) {
         location.href = address;
         await new Promise((resolve) => setTimeout(resolve, 100));
       }

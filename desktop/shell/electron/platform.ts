@@ -76,8 +76,9 @@ export const platform: Platform = {
       setLoginItem: async (enabled) =>
         app.setLoginItemSettings({
           openAtLogin: enabled,
-          // Unless it is packaged, the app is Electron's own program with our script as its argument.
-          args: process.defaultApp ? process.argv.slice(1).map((arg) => `"${arg}"`) : [],
+          // Unless it is packaged, the app is Electron's own program with our script as its argument. It quotes them
+          // itself, whatever its manual says.
+          args: process.defaultApp ? process.argv.slice(1) : [],
         }),
       quit: () => app.quit(),
     };
