@@ -127,7 +127,8 @@ test('a file is served whole or in part', async (t) => {
   assert.equal((await fetchPart()).status, 500);
   assert.match(String(log.mock.calls[0]?.arguments[0]), /Audio file size changed on disk/);
   await rm(file);
-  await symlink('/etc/hostname', file);
+  // Without special rights Windows links only to folders.
+  await symlink(process.platform === 'win32' ? dataDir : join(dataDir, 'state.json'), file, 'junction');
   assert.equal((await fetchPart()).status, 404);
 });
 

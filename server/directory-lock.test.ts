@@ -81,7 +81,7 @@ test('of several servers that find the same left lock one takes it', async (t) =
   await writeFile(join(root, '.server-lock.json'), JSON.stringify({ pid: gone.pid, instance: 'left' }));
 
   const start = `
-    import { acquireDirectoryLock } from ${JSON.stringify(join(import.meta.dirname, 'directory-lock.ts'))};
+    import { acquireDirectoryLock } from ${JSON.stringify(import.meta.resolve('./directory-lock.ts'))};
     await acquireDirectoryLock(${JSON.stringify(root)}).then(() => console.log('mine'), () => console.log('refused'));
     setInterval(() => {}, 1000);`;
   const children = Array.from({ length: 6 }, () => spawn(process.execPath, ['--input-type=module', '-e', start]));

@@ -46,9 +46,12 @@ test('the banner shows addresses and keys, the same at every start', async (t) =
     const { status } = await fetch(`${address}/api/state`, { headers: { Authorization: `Bearer ${key}` } });
     assert.equal(status, 200);
   });
-  assert.equal(code, 0);
   assert.match(output, /^\nTOLVRIN — MÁY CHỦ CÔNG TY\n/);
-  assert.match(output, /\nĐang dừng máy chủ\.\.\.\n$/);
+  // On Windows a signal kills at once.
+  if (process.platform !== 'win32') {
+    assert.equal(code, 0);
+    assert.match(output, /\nĐang dừng máy chủ\.\.\.\n$/);
+  }
   const keys = /^Khóa truy cập: ([0-9a-f]{64})$[\s\S]*^KHÓA CHỦ QUẢN TRỊ .*: ([\w-]{43})$/m;
   const [, token, owner] = keys.exec(output) ?? [];
   assert.ok(token && owner);

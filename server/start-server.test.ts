@@ -70,7 +70,7 @@ test('an older state file is brought up to date, a sound one left alone, a broke
   const asset = { id: 'a', name: 'a.wav', category: 'effect', size: 11, mime: 'audio/wav', extension: '.wav' };
   const { name, ...nameless } = makeRoom('Phòng');
   const broken: [message: string | RegExp, content: string][] = [
-    [/JSON/, '{"rooms":'],
+    [/state\.json bị hỏng/, '{"rooms":'],
     ['Invalid state file; restore a backup.', JSON.stringify({ rooms: [], assets: [], revision: 1 })],
     [
       'Invalid state file; restore a backup.',
@@ -216,6 +216,8 @@ test('what was answered survives a killed server, and nothing half done comes ba
     await cut;
   }
 
+  // On Windows a signal kills at once.
+  if (process.platform === 'win32') return;
   const { child } = await startProgram(t, dataDir);
   child.kill('SIGTERM');
   assert.deepEqual(await once(child, 'exit'), [0, null]);

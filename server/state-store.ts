@@ -24,7 +24,7 @@ export class StateStore {
   /** Reads and checks the state file, brings an older one up to date, and makes the first one of a new folder. */
   static async open(file: string): Promise<StateStore> {
     const text = await patiently(() => readFile(file, 'utf8')).catch(passOverMissing);
-    const stored: unknown = text === null ? undefined : JSON.parse(text);
+    const stored: unknown = text === null ? undefined : parse(text, file);
     const before = JSON.stringify(stored);
     const state = text === null ? firstState() : validateStoredState(stored);
     if (JSON.stringify(state) !== before) await write(file, state);
@@ -56,6 +56,14 @@ export class StateStore {
     return this.#changes.run(async () => {
       this.#closed = true;
     });
+  }
+}
+
+function parse(text: string, file: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (cause) {
+    throw new Error(`Tệp dữ liệu ${file} bị hỏng và được giữ nguyên. Hãy khôi phục tệp từ bản sao lưu.`, { cause });
   }
 }
 

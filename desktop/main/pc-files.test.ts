@@ -24,7 +24,7 @@ test('a folder is measured without its links', async (t) => {
   await mkdir(join(folder, 'assets'));
   await writeFile(join(folder, 'assets', 'a.audio'), '12345');
   await writeFile(join(folder, 'state.json'), '{}');
-  await symlink(join(folder, 'assets'), join(folder, 'link'));
+  await symlink(join(folder, 'assets'), join(folder, 'link'), 'junction');
   assert.deepEqual(await measureFolder(folder), { bytes: 7, fileCount: 2, truncated: false });
 });
 
@@ -53,7 +53,7 @@ test('a folder gives up to 500 sounds from up to 20 levels down', async (t) => {
     await writeFile(join(level, 'Tiếng.WAV'), '');
   }
   await writeFile(join(folder, 'ghi-chu.txt'), '');
-  await symlink(join(folder, '1'), join(folder, 'link'));
+  await symlink(join(folder, '1'), join(folder, 'link'), 'junction');
   const deep = await findAudioFiles(folder);
   assert.equal(deep.paths.length, 20);
   assert.deepEqual(deep.errors, [{ name: '21', error: 'Bỏ qua thư mục lồng quá 20 cấp.' }]);

@@ -117,7 +117,9 @@ test('a configuration that makes no sense is set aside, and never written over',
   assert.equal(test.restart().rooms.roomConfig('phong').roomName, 'Mới');
 });
 
-test('a configuration that is held for a moment is waited for', async (t) => {
+const WITH_LINKS = { skip: process.platform === 'win32' && 'Windows links files only with special rights' };
+
+test('a configuration that is held for a moment is waited for', WITH_LINKS, async (t) => {
   const test = openLive(t);
   const file = join(test.dir, 'live-config.json');
   const held = `${file}.held`;

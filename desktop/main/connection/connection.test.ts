@@ -45,7 +45,9 @@ test('settings that a virus scanner holds at the start are waited for', async (t
   assert.equal(config.mode, 'company');
 });
 
-test('settings that could not be read are replaced only by a new choice of server', async (t) => {
+const WITH_LINKS = { skip: process.platform === 'win32' && 'Windows links files only with special rights' };
+
+test('settings that could not be read are replaced only by a new choice of server', WITH_LINKS, async (t) => {
   const folder = await makeFolder(t);
   const path = join(folder, 'connection.json');
   await symlink('connection.json', path); // leads to itself: reading it fails

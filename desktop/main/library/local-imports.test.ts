@@ -61,7 +61,9 @@ test('imported files outlive their sources and a restart', async (t) => {
 
 test('each file fails on its own, with its reason, and leaves nothing behind', async (t) => {
   const { folder, rootDir, file, open } = await setUp(t);
-  await symlink(await file('goc.wav'), join(folder, 'lien-ket.wav'));
+  const sound = await file('goc.wav');
+  // Without special rights Windows links only to folders.
+  await symlink(process.platform === 'win32' ? folder : sound, join(folder, 'lien-ket.wav'), 'junction');
   await mkdir(join(folder, 'thu-muc.wav'));
   const cases: [string, string][] = [
     ['goc.wav', 'Cần đường dẫn tệp đầy đủ.'],
