@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { AUTO_KINDS } from '../../common/live/profile-card.ts';
 import { LiveService } from './live-service.ts';
 
 const GIFTS = 20_000;
@@ -14,6 +15,15 @@ try {
     roster: ids.map((id) => ({ id, name: `Dancer ${id}` })),
     giftDancers: Object.fromEntries(ids.map((id, index) => [index + 100, id])),
     gameplayGifts: Array.from({ length: 12 }, (_, index) => ({ giftId: index, show: 'both', durationSec: 60 })),
+    extras: {
+      goal: { diamondsTarget: 1_000_000, likesTarget: 1_000_000 },
+      profileBorder: {
+        cards: ids.map((id, index) => ({
+          id: String(index).padStart(8, '0'),
+          avatar: index < 3 ? { source: 'auto', ref: AUTO_KINDS[index] } : { source: 'dancer', ref: id },
+        })),
+      },
+    },
   });
   live.gifts.simulate('phong', { giftId: '100', members: ids });
   const [session] = live.ledger.sessions.openSessions();

@@ -27,8 +27,10 @@ interface SnapshotParts {
 
 /** All that the live pages show of a room. */
 export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot {
-  const config = live.rooms.roomConfig(roomId);
   const session = currentSession(live.ledger, roomId);
+  // Before all else: what is found out of an idol may pair her, and move her gifts.
+  const idols = live.idols.idolsView(roomId, session?.id ?? null);
+  const config = live.rooms.roomConfig(roomId);
   const gameplay = live.widgets.gameplayView(config, session);
   const extras = live.widgets.extrasView(roomId, live.idols.widgetConfig(config), session, gameplay);
   const room = {
@@ -41,7 +43,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     gameplay,
     stickerCells: gridCells(config),
     extras,
-    idols: live.idols.idolsView(roomId, config, session?.id ?? null),
+    idols,
     presets: live.presets.presetsView(roomId),
     giaiTemplates: [],
     skins: [],

@@ -138,6 +138,23 @@ test('a configuration that is held for a moment is waited for', WITH_LINKS, asyn
   assert.equal(test.live.rooms.roomConfig('phong').roomName, 'A');
 });
 
+test('settings that the ledger refuses are put back, in the file and in its rules', (t) => {
+  const test = openLive(t);
+  const { rooms, gifts, ledger } = test.live;
+  const before = rooms.setRoomConfig('phong', { giftDancers: { hoa: 'lan' } });
+  gifts.simulate('phong', { giftId: 'tim', to: { id: '71' } });
+  const change = { giftDancers: { hoa: 'mai' }, receivers: { 71: { dancerId: 'mai' } } };
+  for (const write of ['UPDATE ON sessions', 'INSERT ON allocations']) {
+    ledger.db.exec(`CREATE TEMP TRIGGER full BEFORE ${write} BEGIN SELECT RAISE(FAIL, 'disk full'); END`);
+    assert.throws(() => rooms.setRoomConfig('phong', change), /disk full/);
+    ledger.db.exec('DROP TRIGGER full');
+    assert.deepEqual(rooms.roomConfig('phong'), before);
+    const { giftDancers, receivers } = ledger.sessions.openSessions()[0]?.rules ?? {};
+    assert.deepEqual([giftDancers, receivers], [before.giftDancers, undefined]);
+  }
+  assert.deepEqual(test.restart().rooms.roomConfig('phong'), before);
+});
+
 test('whatever the file holds beside known settings survives a change', (t) => {
   const test = openLive(t);
   const file = join(test.dir, 'live-config.json');

@@ -50,7 +50,8 @@ export class Idols {
   }
 
   /** Those who received gifts in the session, the most first, and then the others whom the MC has paired. */
-  idolsView(roomId: string, { receivers }: RoomLiveConfig, sessionId: string | null): IdolView[] {
+  idolsView(roomId: string, sessionId: string | null): IdolView[] {
+    const { receivers } = this.#parts.rooms.roomConfig(roomId);
     const { audience } = this.#core.ledger;
     const received = sessionId === null ? [] : audience.receivers(sessionId);
     const names = new Map(received.map(({ memberId, nickname }) => [memberId, nickname]));

@@ -108,7 +108,7 @@ export class Extras {
         return new Vote(now);
       case 'end':
         if (!vote) refuse('Chưa có bình chọn nào.');
-        vote.endedAt = now;
+        vote.end(now);
         return vote;
       case 'reset':
         return null;

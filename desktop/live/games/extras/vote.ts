@@ -50,6 +50,12 @@ export class Vote {
     return true;
   }
 
+  /** It never opens again, so the file need not carry its voters through every later save. */
+  end(now: number): void {
+    this.endedAt = now;
+    this.#voters.clear();
+  }
+
   toJSON() {
     const { startedAt, endedAt, total } = this;
     const [counts, voters] = [this.#counts, this.#voters].map((map) => Object.fromEntries(map));

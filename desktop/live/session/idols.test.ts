@@ -1,0 +1,162 @@
+import assert from 'node:assert/strict';
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { type TestContext, test } from 'node:test';
+import { setImmediate as otherWork } from 'node:timers/promises';
+import type { LiveServiceOptions } from '../live-service.ts';
+import { giftPayload } from '../sources/gift-replay.ts';
+import { openLive } from '../testing/open-live.ts';
+
+const png = (content: string) => Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.from(content)]);
+const face = (name: string) => `https://p16.tiktokcdn.com/${name}`;
+
+/** A room that captures a live. */
+function goLive(t: TestContext, options: Partial<LiveServiceOptions> = {}) {
+  const opened = openLive(t, options);
+  const { live, sources, timers } = opened;
+  const roster = ['Lan', 'Mai', 'Mai Anh'].map((name, index) => ({ id: `d${index}`, name }));
+  live.capture.setKey('khoa-euler');
+  live.rooms.setRoomConfig('phong', { account: 'studio', roster });
+  live.capture.start('phong');
+  const say = (type: string, data: object) => sources[0]?.emit('message', { type, data }, timers.now());
+  const gift = (receiver: object) => {
+    const data = { ...giftPayload({ userId: 'an', giftId: 'hoa', diamonds: 5, msgId: randomUUID() }), ...receiver };
+    say('WebcastGiftMessage', data);
+    sources[0]?.emit('gift', data, timers.now());
+  };
+  return { ...opened, say, gift };
+}
+
+test("an idol whose name fits one Dancer is paired before her gift is booked; the host's gifts make no idol", (t) => {
+  const { live, gift, say } = goLive(t);
+  const cued: string[][] = [];
+  live.on('gift', ({ dancerIds }) => cued.push([...dancerIds]));
+  gift({ toMemberId: '', toMemberIdInt: '0', toMemberNickname: '' });
+  gift({ toMemberId: '0' });
+  gift({ toMemberId: '71', toMemberNickname: '✨ Lan ✨' });
+  gift({ toMemberId: '72', toMemberNickname: 'Mai Anh' });
+  gift({ toMemberId: '73', toMemberNickname: '🐰' });
+  assert.deepEqual(cued, [[], [], ['d0'], [], []]);
+
+  // With Mai taken, only one Dancer is left who fits the other.
+  say('WebcastLinkMessage', { guests: [{ user: { userId: '73', uniqueId: 'mai.xinh' } }] });
+  const snapshot = live.snapshot('phong');
+  assert.deepEqual(
+    snapshot.idols.map(({ memberId, uniqueId }) => [memberId, uniqueId, snapshot.config.receivers[memberId]?.dancerId]),
+    [
+      ['71', null, 'd0'],
+      ['72', null, 'd2'],
+      ['73', 'mai.xinh', 'd1'],
+    ],
+  );
+  assert.deepEqual(
+    snapshot.session && snapshot.scoreboard.map(({ total }) => total),
+    [5, 5, 5],
+    'their earlier gifts follow',
+  );
+});
+
+test('an idol of a test gift is learnt, and paired only where the MC allows it', (t) => {
+  const { live } = openLive(t);
+  live.rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }], idolAuto: false });
+  const send = () =>
+    live.gifts.simulate('phong', { giftId: 'hoa', to: { id: '71', nickname: 'Bé', uniqueId: 'lan.2k' } });
+  send();
+  assert.deepEqual(live.snapshot('phong').idols, [
+    { memberId: '71', uniqueId: 'lan.2k', nickname: 'Bé', picture: null },
+  ]);
+  assert.deepEqual(live.rooms.roomConfig('phong').receivers, {});
+  live.rooms.setRoomConfig('phong', { idolAuto: true });
+  send();
+  assert.equal(live.widgets.overlayState('phong').dancers[0]?.total, 2);
+});
+
+test("an idol's picture is fetched once from TikTok alone, and stands for her Dancer as the MC chose", async (t) => {
+  const asked: string[] = [];
+  const { live, gift, say } = goLive(t, {
+    async fetchImage(address) {
+      asked.push(address);
+      if (asked.length === 1) throw new Error('no network');
+      return new Response('a face');
+    },
+    pictureToPng: async (bytes) => png(bytes.toString()),
+  });
+  const url = ['https://example.com/a.png', face('a.webp'), face('a.jpeg?x=1')];
+  const seen = () =>
+    say('WebcastMemberMessage', { user: { userId: '71', nickname: 'Lan 🌸', profilePicture: { url } } });
+  seen();
+  assert.deepEqual(asked, [], 'so far a viewer like any other');
+  gift({ toMemberId: '71' });
+  await otherWork();
+  seen();
+  seen();
+  await once(live, 'changed');
+  seen();
+  assert.deepEqual(asked, [face('a.jpeg?x=1'), face('a.jpeg?x=1')]);
+
+  const shown = (patch: Record<string, unknown>) => {
+    live.rooms.setRoomConfig('phong', patch);
+    const { name, avatar } = live.widgets.overlayState('phong').dancers[0] ?? {};
+    return `${name} ${avatar?.split('/')[1]}`;
+  };
+  assert.equal(shown({ idolLook: { picture: 'missing' } }), 'Lan i');
+  await live.avatars.setDancerAvatars(
+    [{ id: 'd0', avatar: `data:image/png;base64,${png('own').toString('base64')}` }],
+    () => {},
+  );
+  const ref = await live.avatars.saveUploadedAvatar(png('uploaded'));
+  assert.equal(shown({}), 'Lan d');
+  assert.equal(shown({ widgetPictures: { d0: { source: 'tiktok' } } }), 'Lan i');
+  assert.equal(shown({ widgetPictures: { d0: { source: 'upload', ref } } }), 'Lan u');
+  assert.equal(shown({ widgetPictures: { d0: { source: 'upload', ref: '0'.repeat(64) } } }), 'Lan d');
+  assert.equal(shown({ widgetPictures: {}, idolLook: { picture: 'always', name: 'tiktok' } }), 'Lan 🌸 i');
+  assert.equal(shown({ widgetPictures: { d0: { source: 'dancer' } } }), 'Lan 🌸 d');
+});
+
+test('an idol who was never noted is looked up in the gifts that the ledger holds', (t) => {
+  const { live } = goLive(t);
+  const toUser = { userId: '71', uniqueId: 'lan.2k', nickname: 'Bé' };
+  const message = { ...giftPayload({ userId: 'an', giftId: 'hoa', diamonds: 1, msgId: '1' }), toUser };
+  live.ledger.booking.ingest(live.snapshot('phong').session?.id ?? '', message);
+  assert.equal(live.snapshot('phong').idols[0]?.uniqueId, 'lan.2k');
+  assert.equal(live.rooms.roomConfig('phong').receivers['71']?.dancerId, 'd0');
+});
+
+test('interactions count at once, are told once a second, and stay for the reports', async (t) => {
+  const { live, timers, say, restart } = goLive(t);
+  let changes = 0;
+  live.on('changed', () => changes++);
+  const user = { userId: 'an', nickname: 'An' };
+  say('WebcastLikeMessage', { user, likeCount: 40 });
+  say('WebcastLikeMessage', { user: { userId: '0' }, likeCount: 3, totalLikeCount: '5000' });
+  say('WebcastLikeMessage', { user, likeCount: 'many', totalLikeCount: 10 });
+  say('WebcastSocialMessage', { common: { displayText: { displayType: 'pm_main_follow_message_viewer_2' } } });
+  say('WebcastSocialMessage', { displayType: 'pm_mt_guidance_SHARE' });
+  say('WebcastSocialMessage', { displayType: 'something else' });
+  say('WebcastChatMessage', { comment: 'chào' });
+  const counts = { likes: 5001, follows: 1, shares: 1, comments: 1 };
+  const { interactions, likers } = live.snapshot('phong').extras;
+  assert.deepEqual([interactions, likers, changes], [counts, [{ userId: 'an', name: 'An', likes: 41 }], 0]);
+  timers.pass(5000);
+  assert.equal(changes, 1);
+  assert.deepEqual((await restart().reports.sessionsSummary())[0]?.interactions, counts);
+});
+
+test('a bonus goes to the running round, and is no gift', (t) => {
+  const { live } = goLive(t);
+  assert.throws(() => live.gifts.adjust('khac', { dancerId: 'd0', points: 1 }), /Chưa có phiên để cộng điểm/);
+  assert.throws(() => live.gifts.adjust('phong', { dancerId: 'd0', points: 0 }), /Điểm điều chỉnh không hợp lệ/);
+  live.gifts.adjust('phong', { dancerId: 'd0', points: -2, reason: ' trễ ' });
+  live.rounds.startRound('phong');
+  live.gifts.adjust('phong', { dancerId: 'd0', points: 10, reason: '  ' });
+  const snapshot = live.snapshot('phong');
+  assert.ok(snapshot.session);
+  assert.deepEqual(
+    [snapshot.scoreboard[0]?.total, snapshot.roundBoard?.[0]?.total, snapshot.received.points],
+    [8, 10, 0],
+  );
+  assert.deepEqual(
+    snapshot.adjustments.map(({ reason }) => reason),
+    ['Điều chỉnh của MC', 'trễ'],
+  );
+});
