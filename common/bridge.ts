@@ -13,6 +13,7 @@ import type {
   WidgetLinks,
 } from './live/live.ts';
 import type { RoomLiveConfig, RoomLivePatch } from './live/live-config.ts';
+import type { FrameActions, SkinActions } from './live/packs/actions.ts';
 import type { PresetActions } from './live/presets.ts';
 import type { TestActions } from './live/test-run.ts';
 import type { WidgetRelaySetting, WidgetRelayView } from './live/widget-server.ts';
@@ -209,12 +210,14 @@ export interface StudioLive {
   exportExcel(sessionId: string): Promise<string | null>;
   /** The same under a second name. */
   exportCsv(sessionId: string): Promise<string | null>;
-  skins(action: string, payload?: unknown): Promise<unknown>;
+  skins: Operation<SkinActions>;
   /** Keeps the Dancers' pictures for the widgets: PNG pictures as data addresses, null for none. Answers how many changed. */
   setAvatars(roomId: string, list: readonly { id: string; avatar: string | null }[]): Promise<number>;
   /** Lets the MC choose a picture for a profile card, or for a contestant (`giai`); null when cancelled. */
   uploadAvatar(purpose?: 'giai'): Promise<{ ref: string; url: string | null } | null>;
-  frames(action: string, payload?: unknown): Promise<unknown>;
+  frames: Operation<FrameActions>;
+  /** The bytes of a picture that the MC chose in the dialog of `frames` or of `skins`; no other file is read. */
+  pickedPicture(path: string): Promise<Uint8Array<ArrayBuffer>>;
   test: Operation<TestActions>;
   /** `run` makes a backup now, `open` opens its folder; anything else only asks. */
   backup(action?: string): Promise<BackupStatus>;

@@ -18,6 +18,7 @@ import type {
   RoundView,
   StickerState,
 } from './overlay-state.ts';
+import type { SkinPackSummary } from './packs/views.ts';
 import type { PresetsView } from './presets.ts';
 import type { ProfileCardView } from './profile-card.ts';
 import type { CellReference } from './sticker-board.ts';
@@ -93,9 +94,10 @@ interface RoomSnapshot {
   extras: ExtrasView;
   /** The guests of the live, as the MC pairs them with Dancers. */
   idols: IdolView[];
-  // Presets, templates of tournaments and picture packs don't exist yet.
+  // Templates of tournaments don't exist yet.
   giaiTemplates: never[];
-  skins: never[];
+  /** The picture packs of this PC, by name. */
+  skins: SkinPackSummary[];
   /** The profile cards and the Solo pack as the link for LIVE Studio shows them. */
   relayCards: ProfileCardView[];
   relaySolo: RelaySolo | null;

@@ -1,5 +1,6 @@
 import type { AutoHideView } from './auto-hide.ts';
 import type { DuelSettings } from './game-settings.ts';
+import type { SoloSkinView } from './packs/views.ts';
 import type { ProfileCardView } from './profile-card.ts';
 import type { GameplayGift, SpecialSettings, StickerSettings } from './sticker-board.ts';
 
@@ -28,7 +29,7 @@ export interface OverlayState {
   extras: ExtrasView;
   hide: AutoHideView;
   /** The picture packs that the room has chosen. */
-  skins: { solo: null };
+  skins: { solo: SoloSkinView | null };
 }
 
 export interface DancerScore {

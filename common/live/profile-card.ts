@@ -1,4 +1,5 @@
 import type { ProfileCardConfig } from './extras-settings.ts';
+import type { CardFrameView } from './packs/views.ts';
 
 /** Whom an automatic card shows: the best of the week, the best of the live, or the winner of the latest PK. */
 export const AUTO_KINDS = ['week', 'mvp', 'pk'] as const;
@@ -12,7 +13,7 @@ export function isAutoKind(value: string): value is AutoKind {
 export interface ProfileCardView extends Pick<ProfileCardConfig, 'id' | 'label' | 'visible' | 'layout' | 'text'> {
   name: string;
   /** Null: the blank frame. */
-  frame: null;
+  frame: CardFrameView | null;
   /** The letter stands on the colour where there is no picture. */
   avatar: { url: string | null; letter: string; color: string };
   /** The Dancer's own gifts, six at most. */

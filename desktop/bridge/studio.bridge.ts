@@ -83,10 +83,11 @@ function makeLive(port: PagePort, call: Call): StudioLive {
     setWidgetRelay: (...args) => call('live.setWidgetRelay', ...args),
     exportExcel: (...args) => call('live.exportExcel', ...args),
     exportCsv: (...args) => call('live.exportExcel', ...args),
-    skins: (...args) => call('live.skins', ...args),
+    skins: (...args: unknown[]) => call<never>('live.skins', ...args),
     setAvatars: (...args) => call('live.setAvatars', ...args),
     uploadAvatar: (...args) => call('live.uploadAvatar', ...args),
-    frames: (...args) => call('live.frames', ...args),
+    frames: (...args: unknown[]) => call<never>('live.frames', ...args),
+    pickedPicture: (...args) => call('live.pickedPicture', ...args),
     test: (...args: unknown[]) => call<never>('live.test', ...args),
     backup: (...args) => call('live.backup', ...args),
 

@@ -5,6 +5,7 @@ import {
   type VotingOption,
 } from '../../../../common/live/extras-settings.ts';
 import { isGiftId } from '../../../../common/live/ids.ts';
+import { readFrameRef } from '../../../../common/live/packs/names.ts';
 import { isAutoKind } from '../../../../common/live/profile-card.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { cut, isText, layOver, refuse } from '../../checks.ts';
@@ -120,8 +121,7 @@ function profileCards(value: unknown): ProfileCardConfig[] {
 
 function checkFrame(value: unknown): string | null {
   if (value === undefined || value === null || value === '') return null;
-  const isFrame = typeof value === 'string' && /^(?!custom\/)[a-z0-9][a-z0-9-]{0,39}\/[a-z0-9-]{1,40}$/.test(value);
-  return isFrame ? value : refuse('Khung của thẻ hồ sơ không hợp lệ.');
+  return typeof value === 'string' && readFrameRef(value) ? value : refuse('Khung của thẻ hồ sơ không hợp lệ.');
 }
 
 function checkAvatar(value: unknown = { source: 'none' }): ProfileCardConfig['avatar'] {

@@ -8,6 +8,7 @@ import {
   TUDO_DEFAULTS,
   type TudoSettings,
 } from '../../../../common/live/game-settings.ts';
+import { validPackId } from '../../../../common/live/packs/names.ts';
 import { isRecord } from '../../../../common/record-checks.ts';
 import { flag, layOver, lineUp, oneOf, refuse, whole } from '../../checks.ts';
 
@@ -57,8 +58,7 @@ function checkSoloStages(value: unknown): SoloSettings['stages'] {
 /** The id of a picture pack, which need not be installed. */
 function checkSkin(value: unknown): string | null {
   if (value === null || value === '') return null;
-  const isPack = typeof value === 'string' && /^[a-z0-9][a-z0-9-]{0,39}$/.test(value) && value !== 'custom';
-  return isPack ? value : refuse('Bộ hình Solo không hợp lệ.');
+  return validPackId(value) ? value : refuse('Bộ hình Solo không hợp lệ.');
 }
 
 export function normalizeMultiPk(change: unknown, current = MULTIPK_DEFAULTS): MultiPkSettings {
