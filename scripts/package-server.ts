@@ -2,18 +2,21 @@ import { existsSync, globSync } from 'node:fs';
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build } from 'esbuild';
+import { REFERENCE_LIST } from '../common/node/reference-pictures.ts';
 import { packageVersion, shippedFile } from '../common/node/shipped-files.ts';
+import { WIDGET_FILE_NAMES } from '../common/node/widgets/widget-files.ts';
 import { buildPages } from './build-pages.ts';
 
 /**
  * Writes the company server into a folder that can be carried to a Windows machine and started there: the launcher as one
- * script, the files of the server's pages, and the command file. With the Node that this project has for Windows, if it is
- * installed here; else the machine needs its own. A container runs the folder's `direct-start.js`.
+ * script, the files of its pages and of the widgets, the reference list, and the command file. With the Node that this
+ * project has for Windows, if it is installed here; else the machine needs its own.
+ * A container runs the folder's `direct-start.js`.
  */
 export async function packageServer(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
-  await buildPages('server');
+  await buildPages('{server,desktop/overlay}');
   await build({
     entryPoints: [shippedFile('server/launcher.ts'), shippedFile('server/direct-start.ts')],
     outdir: folder,
@@ -28,7 +31,9 @@ export async function packageServer(folder: string): Promise<void> {
 
   const description = { name: 'kestrune-company-server', version: packageVersion, private: true, type: 'module' };
   await writeFile(join(folder, 'package.json'), `${JSON.stringify(description, null, 2)}\n`);
-  for (const file of globSync('server/**/*.{html,js}', { cwd: shippedFile('.') })) {
+  const pages = globSync('server/**/*.{html,js}', { cwd: shippedFile('.') });
+  const widgetFiles = WIDGET_FILE_NAMES.map((name) => `desktop/overlay/${name}`);
+  for (const file of [...pages, ...widgetFiles, REFERENCE_LIST]) {
     await cp(shippedFile(file), join(folder, file));
   }
   // The command interpreter of Windows loses its place in a file without its own line ends.

@@ -8,9 +8,9 @@ import { audioRoutes } from './audio-routes.ts';
 import { type Call, json, same } from './http.ts';
 import type { Library } from './library.ts';
 import { handleLive, type LiveStore } from './live-reports.ts';
+import type { WidgetRelay } from './relay/widget-relay.ts';
 import { roomRoutes, stateRoute } from './room-routes.ts';
 import { parseRoomTokens } from './room-sessions.ts';
-import type { WidgetRelay } from './widget-relay.ts';
 
 export interface HandlerParts {
   readonly library: Library;

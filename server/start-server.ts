@@ -6,10 +6,10 @@ import { validateOwnerKey } from './key-file.ts';
 import { listen } from './listener.ts';
 import { createLiveStore, type LiveStore } from './live-reports.ts';
 import { MediaFolder } from './media-folder.ts';
+import { createWidgetRelay, type WidgetRelay } from './relay/widget-relay.ts';
 import { requestHandler } from './request-handler.ts';
 import { RoomSessions } from './room-sessions.ts';
 import { StateStore } from './state-store.ts';
-import { createWidgetRelay, type WidgetRelay } from './widget-relay.ts';
 
 // A desktop that keeps rooms of its own applies the server's very rules to them.
 export {

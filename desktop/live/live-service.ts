@@ -7,6 +7,7 @@ import { GiftIcons } from '../../common/node/widgets/gift-icons.ts';
 import { LiveConfigFile } from './config/config-file.ts';
 import { configuredGiftIds } from './config/gift-bindings.ts';
 import type { LiveCore, LiveServiceEvents } from './config/live-core.ts';
+import type { Protect } from './config/protected-keys.ts';
 import { RoomConfigs } from './config/room-configs.ts';
 import { currentSession, roomOfSession } from './config/room-sessions.ts';
 import { AutoHide } from './games/auto-hide.ts';
@@ -16,7 +17,7 @@ import { GiftLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
 import { IdolPictures, type PictureToPng } from './pictures/idol-pictures.ts';
 import { Reports } from './reports/reports.ts';
-import { Capture, type CaptureOptions, type Protect } from './session/capture.ts';
+import { Capture, type CaptureOptions } from './session/capture.ts';
 import { Gifts } from './session/gifts.ts';
 import { Idols } from './session/idols.ts';
 import { InteractionCounts } from './session/interactions.ts';
@@ -27,7 +28,8 @@ import { EulerGiftSource } from './sources/euler-source.ts';
 import type { FetchJson } from './sources/gift-catalog.ts';
 import { GiftTypes } from './sources/gift-types.ts';
 import { Recordings } from './sources/recordings.ts';
-import { systemTimers, type Timers } from './timers.ts';
+import { quietTimers, type Timers } from './timers.ts';
+import { WidgetPush } from './widgets/push/widget-push.ts';
 import { Widgets } from './widgets/widget-state.ts';
 
 export interface LiveServiceOptions {
@@ -42,9 +44,6 @@ export interface LiveServiceOptions {
   /** Without it the guests of a live have no pictures. */
   pictureToPng?: PictureToPng;
 }
-
-/** None of the service's waits keeps the process alive. */
-const quietTimers: Timers = { ...systemTimers, setTimer: (run, delayMs) => setTimeout(run, delayMs).unref() };
 
 /**
  * Everything live on this PC: the capture of one room's gifts, the rounds, the rooms' live settings, and what the panel
@@ -67,6 +66,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly extras: Extras;
   readonly autoHide: AutoHide;
   readonly widgets: Widgets;
+  readonly push: WidgetPush;
   readonly reports: Reports;
 
   constructor({
@@ -143,6 +143,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       gameplay: (roomId) => this.widgets.gameplayView(rooms.roomConfig(roomId), currentSession(this.ledger, roomId)),
     });
     this.widgets = new Widgets(core, this);
+    this.push = new WidgetPush(core, this, protect);
     this.reports = new Reports(core, this);
 
     // The first to hear: whoever follows sees what hides under the format that runs now.
@@ -175,6 +176,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     this.removeAllListeners();
     this.autoHide.close();
     this.interactions.close();
+    this.push.close();
     this.icons.close();
     this.rounds.close();
     this.capture.release();

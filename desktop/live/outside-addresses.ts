@@ -9,13 +9,19 @@ export const tiktokWebAddress = (): string => address('TIKTOK_WEB_URL', 'https:/
 /** Tells the gift list of a TikTok room. */
 export const tiktokWebcastAddress = (): string => address('TIKTOK_WEBCAST_URL', 'https://webcast.tiktok.com');
 
-const THIS_PC = ['localhost', '127.0.0.1', '[::1]'];
+/** The cloud widget service. There is none unless the environment names one. */
+export const cloudWidgetAddress = (): string | null => givenAddress('CLOUD_WIDGET_URL', 'https:');
 
-/** The address to use, without a slash at its end. Only a stand-in on this PC may do without encryption. */
+export const THIS_PC = ['localhost', '127.0.0.1', '[::1]'];
+
 function address(variable: string, standard: string): string {
+  return givenAddress(variable, new URL(standard).protocol) ?? standard;
+}
+
+/** Without a slash at its end. Only a stand-in on this PC may do without encryption. */
+function givenAddress(variable: string, secure: string): string | null {
   const value = process.env[variable]?.trim();
-  if (!value) return standard;
-  const secure = new URL(standard).protocol;
+  if (!value) return null;
   const plain = secure.replace('s:', ':');
   const url = URL.parse(value);
   if (url?.protocol === secure || (url?.protocol === plain && THIS_PC.includes(url.hostname))) {

@@ -10,6 +10,7 @@ import type { Idols } from './session/idols.ts';
 import { type Rounds, toRoundView } from './session/rounds.ts';
 import type { TestRuns } from './session/test-runs.ts';
 import type { GiftTypes } from './sources/gift-types.ts';
+import type { WidgetPush } from './widgets/push/widget-push.ts';
 import { gridCells, type Widgets } from './widgets/widget-state.ts';
 
 interface SnapshotParts {
@@ -23,6 +24,7 @@ interface SnapshotParts {
   presets: Presets;
   autoHide: AutoHide;
   widgets: Widgets;
+  push: WidgetPush;
 }
 
 /** All that the live pages show of a room. */
@@ -47,7 +49,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     presets: live.presets.presetsView(roomId),
     giaiTemplates: [],
     skins: [],
-    relayCards: [],
+    relayCards: live.push.relayCards(extras.profileBorder.cards),
     relaySolo: null,
   };
   if (!session) return { ...room, session };

@@ -7,8 +7,13 @@ export const STREAM_HEADERS = {
   Connection: 'keep-alive',
 };
 
-/** The text of one event; `data` is a single line. */
-export function eventText(name: string, data: string): string {
+/** A state's JSON text as an event, encoded once for all the pages that get it. */
+export function stateEvent(stateText: string): Uint8Array {
+  return Buffer.from(eventText('state', stateText));
+}
+
+/** `data` is a single line. */
+function eventText(name: string, data: string): string {
   return `event: ${name}\ndata: ${data}\n\n`;
 }
 
@@ -19,25 +24,25 @@ export function eventText(name: string, data: string): string {
 export class EventStream {
   readonly #response: Writable;
   #isDrained = true;
-  #waiting: string | null = null;
+  #waiting: Uint8Array | null = null;
 
   /** `response` is the body of the answer. With a `build`, a page that knew another one loads itself anew. */
   constructor(response: Writable, build?: string) {
     this.#response = response;
     response.on('drain', () => {
       this.#isDrained = true;
-      const text = this.#waiting;
+      const event = this.#waiting;
       this.#waiting = null;
-      if (text !== null) this.#write(text);
+      if (event) this.#write(event);
     });
     // A page that lost its connection comes back after two seconds.
     this.#write(`retry: 2000\n\n${build === undefined ? '' : eventText('build', build)}`);
   }
 
-  /** Sends the text of a state event, now or as soon as the page reads again. */
-  sendState(text: string): void {
-    if (this.#isDrained) this.#write(text);
-    else this.#waiting = text;
+  /** Sends a state event, now or as soon as the page reads again. */
+  sendState(event: Uint8Array): void {
+    if (this.#isDrained) this.#write(event);
+    else this.#waiting = event;
   }
 
   /** Tells the page, and whatever stands between, that the connection lives. */
@@ -45,11 +50,13 @@ export class EventStream {
     if (this.#isDrained) this.#write(': ping\n\n');
   }
 
+  /** A page that doesn't read is cut off: it would keep its server from stopping. */
   end(): void {
-    this.#response.end();
+    if (this.#isDrained) this.#response.end();
+    else this.#response.destroy();
   }
 
-  #write(text: string): void {
+  #write(text: string | Uint8Array): void {
     this.#isDrained = this.#response.write(text);
   }
 }

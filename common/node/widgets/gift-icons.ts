@@ -22,6 +22,11 @@ const RETRY_AFTER_MS = 30_000;
 /** A server that meets a room for the first time is told of hundreds of gifts. */
 const COPIES_AT_ONCE = 6;
 
+interface Wish {
+  address: string;
+  roomId: string;
+}
+
 export interface GiftIconsOptions {
   /** One file a gift, named by its id. Only this class writes there. */
   folder: string;
@@ -38,9 +43,9 @@ export class GiftIcons {
   readonly #options: GiftIconsOptions;
   /** Gift id → the name of its file. */
   readonly #files: Map<string, string>;
-  readonly #copying = new Set<string>();
+  readonly #copying = new Map<string, Promise<unknown>>();
   /** Gift id → the copy that waits for its turn. */
-  readonly #waiting = new Map<string, { address: string; roomId: string }>();
+  readonly #waiting = new Map<string, Wish>();
   readonly #failedAt = new Map<string, number>();
 
   constructor(options: GiftIconsOptions) {
@@ -57,6 +62,14 @@ export class GiftIcons {
   iconFile(giftId: string): string | null {
     const file = this.#files.get(giftId);
     return file === undefined ? null : join(this.#options.folder, file);
+  }
+
+  /** The same once a copy that is on its way has ended: a state may name a picture in the push that asks for it. */
+  async awaitIcon(giftId: string): Promise<string | null> {
+    const wish = this.#waiting.get(giftId);
+    if (wish) this.#copy(giftId, wish);
+    await this.#copying.get(giftId);
+    return this.iconFile(giftId);
   }
 
   /** Its address for widget pages. */
@@ -89,21 +102,25 @@ export class GiftIcons {
   }
 
   #copyWaiting(): void {
-    const { now, onStored } = this.#options;
-    for (const [giftId, { address, roomId }] of this.#waiting) {
+    for (const [giftId, wish] of this.#waiting) {
       if (this.#copying.size >= COPIES_AT_ONCE) return;
-      this.#waiting.delete(giftId);
-      this.#copying.add(giftId);
-      this.#store(giftId, address)
-        .then(
-          () => onStored?.(roomId),
-          () => this.#failedAt.set(giftId, now()),
-        )
-        .finally(() => {
-          this.#copying.delete(giftId);
-          this.#copyWaiting();
-        });
+      this.#copy(giftId, wish);
     }
+  }
+
+  #copy(giftId: string, { address, roomId }: Wish): void {
+    const { now, onStored } = this.#options;
+    const copy = this.#store(giftId, address)
+      .then(
+        () => onStored?.(roomId),
+        () => this.#failedAt.set(giftId, now()),
+      )
+      .finally(() => {
+        this.#copying.delete(giftId);
+        this.#copyWaiting();
+      });
+    this.#waiting.delete(giftId);
+    this.#copying.set(giftId, copy);
   }
 
   async #store(giftId: string, address: string): Promise<void> {

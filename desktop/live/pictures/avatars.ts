@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFileSync, statSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { pictureType } from '../../../common/node/picture-type.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isLedgerId, isText, refuse } from '../checks.ts';
@@ -16,7 +17,6 @@ const AVATAR_REF: Readonly<Record<AvatarKind, RegExp>> = {
   i: /^[0-9a-f]{16}$/,
 };
 
-const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const PNG_ADDRESS = /^data:image\/png;base64,([A-Za-z0-9+/]+={0,2})$/;
 const MAX_DANCER_BYTES = 100 * 1024;
 const MAX_UPLOAD_BYTES = 300 * 1024;
@@ -141,7 +141,7 @@ function isSmallPng(bytes: Uint8Array): boolean {
 }
 
 function isPng(bytes: Uint8Array): boolean {
-  return bytes.length > PNG_SIGNATURE.length && PNG_SIGNATURE.equals(bytes.subarray(0, PNG_SIGNATURE.length));
+  return bytes.length > 8 && pictureType(bytes) === 'png';
 }
 
 function idolKey(memberId: string): string {

@@ -3,6 +3,7 @@ import type { LiveStatus } from '../../../common/live/live.ts';
 import { isText, refuse } from '../checks.ts';
 import { giftRules } from '../config/gift-bindings.ts';
 import type { LiveCore } from '../config/live-core.ts';
+import { type Protect, protectKey, readProtectedKey } from '../config/protected-keys.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { testTeam, validRoom } from '../config/room-sessions.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
@@ -13,13 +14,6 @@ import { recordingName } from '../sources/recording-summary.ts';
 import type { InteractionCounts } from './interactions.ts';
 import type { Rounds } from './rounds.ts';
 import type { TestRuns } from './test-runs.ts';
-
-/** Secrets protected by the operating system for the current user. */
-export interface Protect {
-  available(): boolean;
-  encrypt(text: string): Uint8Array;
-  decrypt(bytes: Uint8Array): string;
-}
 
 export interface CaptureOptions {
   /** One recording a start. */
@@ -89,7 +83,9 @@ export class Capture {
     if (this.#running) refuse('PC đang thu quà cho phòng khác. Tạm dừng phòng đó trước.');
     const config = this.#parts.rooms.roomConfig(roomId);
     const account = config.account || refuse('Nhập tài khoản TikTok của phòng trước khi thu quà.');
-    const apiKey = this.#readKey() ?? refuse('Lưu khóa Euler Stream trước khi thu quà.');
+    const apiKey =
+      readProtectedKey(this.#options.protect, this.#core.config.get('protectedKey')) ??
+      refuse('Lưu khóa Euler Stream trước khi thu quà.');
     const rules = giftRules(config, members);
     // Refuses before anything ends.
     normalizeRules(rules);
@@ -213,18 +209,6 @@ export class Capture {
   #encrypt(key: unknown): string {
     const trimmed = isText(key, 512) ? key.trim() : '';
     if (!/^\S{8,}$/.test(trimmed)) refuse('Khóa Euler Stream không hợp lệ.');
-    const { protect } = this.#options;
-    if (!protect.available()) refuse('Windows chưa cho phép mã hóa dữ liệu; chưa lưu được khóa.');
-    return Buffer.from(protect.encrypt(trimmed)).toString('base64');
-  }
-
-  /** Null when there is none, or one of another user or PC. */
-  #readKey(): string | null {
-    const stored = this.#core.config.get('protectedKey');
-    try {
-      return typeof stored === 'string' ? this.#options.protect.decrypt(Buffer.from(stored, 'base64')) : null;
-    } catch {
-      return null;
-    }
+    return protectKey(this.#options.protect, trimmed);
   }
 }

@@ -174,7 +174,7 @@ test('a page that does not read costs one state, and gets the newest when it rea
     },
   });
   const stream = new EventStream(response, 'build');
-  for (let state = 1; state <= 100; state++) stream.sendState(`state ${state}`);
+  for (let state = 1; state <= 100; state++) stream.sendState(Buffer.from(`state ${state}`));
   stream.ping();
   assert.equal(response.writableLength, written.join('').length);
   const drained = once(response, 'drain');

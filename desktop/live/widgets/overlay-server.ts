@@ -21,7 +21,7 @@ import {
   sendWidgetFile,
 } from '../../../common/node/widgets/widget-files.ts';
 import { RoomStreams } from './room-streams.ts';
-import type { PackPicture, WidgetContent } from './widget-content.ts';
+import { findPicture, type WidgetContent } from './widget-content.ts';
 
 export interface OverlayServerOptions {
   live: WidgetContent;
@@ -59,7 +59,7 @@ export class OverlayServer {
     token,
     dir = shippedFile('desktop/overlay'),
     host = '127.0.0.1',
-    heartbeatMs = 15_000,
+    heartbeatMs,
   }: OverlayServerOptions) {
     this.#live = live;
     this.#token = token;
@@ -186,18 +186,12 @@ export class OverlayServer {
 
   /** A picture that is asked for by its content may be kept for good. */
   async #sendPicture(response: ServerResponse, kind: string, [folder, name]: string[], query: string): Promise<void> {
-    const picture = this.#findPicture(kind, folder, name);
+    const picture = findPicture(this.#live, kind, folder, name);
     const bytes = picture && (await readFile(picture.path).catch(() => null));
     if (!bytes) return refuse(response, 404);
     const isExact = new URLSearchParams(query).get('v') === picture.sha256.slice(0, 12);
     const caching = isExact ? KEEP_FOR_GOOD : {};
     response.writeHead(200, { ...HEADERS, ...caching, 'Content-Type': picture.type }).end(bytes);
-  }
-
-  #findPicture(kind: string, folder = '', name = ''): PackPicture | null {
-    if (kind === 'skin') return this.#live.skins?.file(folder, name) ?? null;
-    const picture = this.#live.avatars.avatarInfo(folder, name);
-    return picture && { ...picture, type: 'image/png' };
   }
 }
 

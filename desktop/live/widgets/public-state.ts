@@ -1,50 +1,67 @@
-import { statSync } from 'node:fs';
 import type { OverlayState } from '../../../common/live/overlay-state.ts';
-import type { Avatars } from '../pictures/avatars.ts';
+import type { ProfileCardView } from '../../../common/live/profile-card.ts';
+import type { PictureKind } from '../../../common/live/widget-push.ts';
+import type { PictureUpload, PublicPictures } from './public-pictures.ts';
 
-/** A picture that a widget server elsewhere must have before a state may name it. */
-export interface PictureUpload {
-  /** What the state calls it, without `asset/`. */
-  key: string;
-  path: string;
-  bytes: number;
-  sha256: string;
-}
+/** Answers the address that takes the place of a picture's own; null: the widget does without it. */
+type Replace = (kind: PictureKind, url: string, frameUrl?: string) => string | null;
 
-const MAX_AVATAR_BYTES = 300 * 1024;
+const ASSET = 'asset/';
 
 /**
- * The widget state as it may leave this PC: its pictures are named by their content and listed, so that they can be sent
- * first. Pictures on the reference list are left out, and all of them when there is no such list.
+ * The widget state as it may leave this PC: its pictures are named by their content, and listed in the order in which
+ * they are to be sent.
  */
 export function publicOverlayState(
   state: OverlayState,
-  avatars: Pick<Avatars, 'avatarInfo'>,
-  referenceHashes: ReadonlySet<string>,
+  pictures: PublicPictures,
 ): { state: OverlayState; assets: PictureUpload[] } {
   const assets = new Map<string, PictureUpload>();
-  const relay = (url: string): string | null => {
-    const [, kind = '', ref = ''] = /^avatar\/([a-z])\/([0-9a-f]+)/.exec(url) ?? [];
-    const info = avatars.avatarInfo(kind, ref);
-    if (!info || referenceHashes.size === 0 || referenceHashes.has(info.sha256)) return null;
-    const bytes = statSync(info.path, { throwIfNoEntry: false })?.size ?? Number.POSITIVE_INFINITY;
-    if (bytes > MAX_AVATAR_BYTES) return null;
-    const key = `avatar/${info.sha256}.png`;
-    assets.set(key, { key, ...info, bytes });
-    return `asset/${key}`;
-  };
-  return { state: withPictures(state, relay), assets: [...assets.values()] };
+  const shown = withPictures(state, listingIn(assets, pictures));
+  return { state: shown, assets: [...assets.values()] };
 }
 
 /** A public state that names only the pictures which its server has. */
 export function onlyPictures(state: OverlayState, sent: ReadonlySet<string>): OverlayState {
-  return withPictures(state, (url) => (sent.has(url.replace('asset/', '')) ? url : null));
+  return withPictures(state, (_kind, url) => (sent.has(keyOf(url)) ? url : null));
 }
 
-function withPictures(state: OverlayState, replace: (url: string) => string | null): OverlayState {
-  const dancers = state.dancers.map(({ avatar: url, ...dancer }) => {
-    const avatar = url === undefined ? null : replace(url);
-    return avatar ? { ...dancer, avatar } : dancer;
-  });
-  return { ...state, dancers };
+/** Without `pictures` every card is blank. */
+export function publicCards(cards: readonly ProfileCardView[], pictures: PublicPictures | null): ProfileCardView[] {
+  const replace = pictures ? listingIn(new Map(), pictures) : () => null;
+  return cards.map((card) => cardWithPictures(card, replace));
+}
+
+function listingIn(assets: Map<string, PictureUpload>, pictures: PublicPictures): Replace {
+  return (kind, url, frameUrl) => {
+    const picture = pictures.find(kind, url);
+    if (!picture) return null;
+    const frames = assets.has(picture.key) ? assets.get(picture.key)?.after : [];
+    const after = frames && frameUrl ? [...frames, keyOf(frameUrl)] : null;
+    assets.set(picture.key, { ...picture, after });
+    return ASSET + picture.key;
+  };
+}
+
+function keyOf(url: string): string {
+  return url.slice(ASSET.length);
+}
+
+/** Every place of a state that shows a person or a frame. */
+function withPictures(state: OverlayState, replace: Replace): OverlayState {
+  const { extras } = state;
+  const cards = extras.profileBorder.cards.map((card) => cardWithPictures(card, card.visible ? replace : () => null));
+  const dancers = state.dancers.map((dancer) => withAvatar(dancer, replace));
+  return { ...state, dancers, extras: { ...extras, profileBorder: { cards } } };
+}
+
+function cardWithPictures(card: ProfileCardView, replace: Replace): ProfileCardView {
+  const { avatar } = card;
+  return { ...card, avatar: { ...avatar, url: avatar.url && replace('avatar', avatar.url) } };
+}
+
+function withAvatar<Person extends { avatar?: string }>(person: Person, replace: Replace): Person {
+  const { avatar: url, ...others } = person;
+  const avatar = url && replace('avatar', url);
+  return { ...others, ...(avatar && { avatar }) } as Person;
 }

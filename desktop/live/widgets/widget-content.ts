@@ -13,10 +13,20 @@ export interface PackPicture extends StoredPicture {
 }
 
 /** What the widget pages show, as the live service holds it. */
-export interface WidgetContent extends Pick<EventEmitter<LiveServiceEvents>, 'on' | 'off'> {
+export interface WidgetContent extends PictureStores, Pick<EventEmitter<LiveServiceEvents>, 'on' | 'off'> {
   readonly widgets: { overlayState(roomId: string): object };
   readonly icons: { iconFile(giftId: string): string | null };
+}
+
+export interface PictureStores {
   readonly avatars: { avatarInfo(kind: string, ref: string): StoredPicture | null };
   /** The files of the installed picture packs. */
   readonly skins?: { file(pack: string, name: string): PackPicture | null };
+}
+
+/** The picture that a widget state calls `skin/PACK/FILE` or `avatar/KIND/REF`. */
+export function findPicture(stores: PictureStores, store: string, folder = '', name = ''): PackPicture | null {
+  if (store === 'skin') return stores.skins?.file(folder, name) ?? null;
+  const picture = store === 'avatar' ? stores.avatars.avatarInfo(folder, name) : null;
+  return picture && { ...picture, type: 'image/png' };
 }

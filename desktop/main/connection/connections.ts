@@ -6,6 +6,7 @@ import { type ConnectionFile, isLocal } from './connection-file.ts';
 export class Connections {
   #current: ConnectionContext;
   readonly #file: ConnectionFile;
+  readonly #listeners = new Set<() => void>();
 
   constructor(first: ConnectionContext, file: ConnectionFile) {
     this.#current = first;
@@ -14,6 +15,12 @@ export class Connections {
 
   get current(): ConnectionContext {
     return this.#current;
+  }
+
+  /** Hears when another server has become the current one. Answers how to stop that. */
+  onReplaced(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
   }
 
   /** Stops work that was begun with another server, before it lands on this one. */
@@ -38,6 +45,7 @@ export class Connections {
       this.#current = previous;
       throw error;
     }
+    for (const listener of this.#listeners) listener();
   }
 
   summary(): ConnectionSummary {

@@ -13,7 +13,14 @@ function serve(t: TestContext) {
       if (roomId === 'khoa') throw new Error('Phòng đang khóa.');
       return String(roomId);
     },
-    libraryMode: () => 'local',
+    publicLinks: () => ({
+      libraryMode: 'local',
+      publicOverlayUrl: null,
+      widgetCloud: null,
+      cloudWidget: null,
+      widgetSync: null,
+      widgetRelay: null,
+    }),
     language: 'vi',
     async saveFile({ defaultPath }, bytes) {
       saved.push({ defaultPath, bytes });

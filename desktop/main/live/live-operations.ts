@@ -9,6 +9,7 @@ import { localStamp } from '../../live/local-stamp.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { LiveOperations } from '../operations.ts';
 import { asText, liveMembers, numberOr } from './arguments.ts';
+import type { PublicLinks } from './public-widgets.ts';
 
 /** The PC's own server of widget pages. */
 export interface WidgetPages {
@@ -23,7 +24,7 @@ export interface LiveOperationParts {
   widgetPages: WidgetPages | null;
   /** Answers the id of a room that exists on this PC and is open; refuses any other. */
   liveTarget(roomId: unknown): Promise<string>;
-  libraryMode(): 'local' | 'company';
+  publicLinks(roomId: string): PublicLinks;
   language: Language;
   saveFile: ShellWindow['saveFile'];
   documentsDir: string;
@@ -34,7 +35,7 @@ export function liveOperations({
   live,
   widgetPages,
   liveTarget,
-  libraryMode,
+  publicLinks,
   language,
   saveFile,
   documentsDir,
@@ -46,12 +47,7 @@ export function liveOperations({
         ...live.snapshot(roomId),
         widgetSources: widgetPages?.sources(roomId) ?? null,
         overlayUrl: widgetPages?.urlFor(roomId) ?? null,
-        libraryMode: libraryMode(),
-        publicOverlayUrl: null,
-        widgetCloud: null,
-        cloudWidget: null,
-        widgetSync: null,
-        widgetRelay: null,
+        ...publicLinks(roomId),
       };
     },
     setKey: (key) => live.capture.setKey(key),

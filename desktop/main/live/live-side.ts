@@ -15,6 +15,8 @@ import { centredSquare } from '../pictures.ts';
 import { assertNamedRoomOpen, assertSelectedRoomOpen } from '../rooms/library-view.ts';
 import { extrasOperations } from './extras-operations.ts';
 import { giftListLanguage, liveOperations } from './live-operations.ts';
+import { publicLinks, publicWidgetOperations, startCloudUplink } from './public-widgets.ts';
+import { Uplinks } from './uplinks.ts';
 
 export interface LiveSideOptions {
   profileDir: string;
@@ -55,6 +57,10 @@ export async function startLiveSide({
   live.on('warning', (message) => send({ kind: 'warning', message }));
   live.on('idols', ({ memberId }) => send({ kind: 'changed', roomId: null, memberId }));
   live.on('test', (status) => send({ kind: 'test', status }));
+  const cloud = startCloudUplink(live);
+  const uplinks = new Uplinks({ connections, destination: live.push.choice, cloud });
+  live.push.startWidgetUplink(uplinks);
+  const stopFollowing = connections.onReplaced(() => live.push.companyChanged());
   // Not awaited: TikTok may be slow, or out of reach.
   live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
 
@@ -72,7 +78,7 @@ export async function startLiveSide({
     live,
     widgetPages,
     liveTarget,
-    libraryMode: () => connections.summary().mode,
+    publicLinks: (roomId) => publicLinks({ live, connections, cloud }, roomId),
     language,
     saveFile,
     documentsDir,
@@ -84,9 +90,16 @@ export async function startLiveSide({
     assertSelectedRoomOpen: () => assertSelectedRoomOpen(connections.current),
   });
   return {
-    operations: { ...operations, ...extras, backup: backupOperation(backup, shell) },
+    operations: {
+      ...operations,
+      ...extras,
+      ...publicWidgetOperations(live, cloud, liveTarget),
+      backup: backupOperation(backup, shell),
+    },
     async close() {
       backup.stop();
+      stopFollowing();
+      cloud?.close();
       await widgetPages?.close();
       live.close();
     },

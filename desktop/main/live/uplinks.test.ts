@@ -1,53 +1,54 @@
 import assert from 'node:assert/strict';
+import { hash } from 'node:crypto';
 import { test } from 'node:test';
-import { startCompany, TOKEN } from '../testing/pc.ts';
+import type { WidgetPicture } from '../../../common/live/widget-push.ts';
+import { testServer, TOKEN as WIDGET_KEY } from '../../../server/testing/serve.ts';
+import { startCompany } from '../testing/pc.ts';
 import { Uplinks } from './uplinks.ts';
 
 test('widgets go to the chosen server, else to the company, and a refusal says why', async (t) => {
   const company = await startCompany(t);
   const { connections, requests } = await company.openPc();
+  const { server } = await testServer(t);
   const chosen = { cloud: false, relay: null as { url: string; key: string } | null };
-  const sent: string[] = [];
-  let answer = new Response('{}');
+  const toCloud: string[] = [];
   const uplinks = new Uplinks({
     connections,
     destination: { widgetCloud: () => chosen.cloud, widgetRelayTarget: () => chosen.relay },
     cloud: {
-      push: async (roomId) => sent.push(`cloud ${roomId}`),
-      upload: async (_roomId, { name }) => sent.push(`cloud ${name}`),
-    },
-    async fetch(address, options) {
-      const headers = new Headers(options?.headers);
-      sent.push(`${address} ${headers.get('authorization')} ${headers.get('content-type')}`);
-      return answer;
+      push(roomId) {
+        toCloud.push(roomId);
+        return null;
+      },
+      upload: async (_roomId, { name }) => toCloud.push(name),
     },
   });
-  const picture = { kind: 'frame', name: `${'0'.repeat(64)}.png`, type: 'image/png', data: new Uint8Array(9) };
+  // So large that its time limit depends on its size.
+  const data = Buffer.alloc(2_000_001, 'GIF89a');
+  const picture: WidgetPicture = { kind: 'frame', name: `${hash('sha256', data)}.gif`, type: 'image/gif', data };
+  const sendBoth = async () => {
+    await uplinks.pushPicture('mot', picture);
+    return uplinks.pushWidget('mot', { state: { frame: `asset/frame/${picture.name}` }, iconUrls: {} });
+  };
 
-  await uplinks.pushWidget('mot', { state: {} }).catch(() => {});
-  assert.deepEqual(requests, ['PUT /api/live/widget/mot']);
-  chosen.relay = { url: 'https://widget.example', key: TOKEN };
-  await uplinks.pushWidget('mot', { state: {} });
-  answer = new Response('{}');
-  await uplinks.pushPicture('mot', picture, chosen.relay);
+  assert.partialDeepStrictEqual(await sendBoth(), { kinds: ['frame'] });
+  chosen.relay = { url: server.url, key: WIDGET_KEY };
+  assert.match(JSON.stringify(await sendBoth()), new RegExp(`"${server.url}/w/.*"missing":\\[\\]`));
   chosen.cloud = true;
-  await uplinks.pushWidget('mot', { state: {} });
-  await uplinks.pushPicture('mot', picture, null);
-  assert.deepEqual(sent, [
-    `https://widget.example/api/live/widget/mot Bearer ${TOKEN} application/json`,
-    `https://widget.example/api/live/widget/mot/asset/frame/${picture.name} Bearer ${TOKEN} image/png`,
-    'cloud mot',
-    `cloud ${picture.name}`,
-  ]);
+  await sendBoth();
+  assert.deepEqual(requests, [`PUT /api/live/widget/mot/asset/frame/${picture.name}`, 'PUT /api/live/widget/mot']);
+  assert.deepEqual(toCloud, [picture.name, 'mot']);
 
   chosen.cloud = false;
-  const refusals: [Response, string][] = [
-    [new Response('', { status: 401 }), 'Khóa kết nối máy chủ widget không đúng.'],
-    [new Response('{"error":"Hết chỗ"}', { status: 507 }), 'Hết chỗ'],
-    [new Response('<html>', { status: 502 }), 'Máy chủ widget trả lỗi 502'],
-  ];
-  for (const [refusal, message] of refusals) {
-    answer = refusal;
-    await assert.rejects(uplinks.pushWidget('mot', {}), { message });
+  const refusals = [
+    [server.url, 'x'.repeat(24), 'Khóa kết nối máy chủ widget không đúng.'],
+    [server.url, 'ữ'.repeat(24), 'Khóa kết nối máy chủ widget không đúng.'],
+    [`${server.url}/elsewhere`, WIDGET_KEY, 'Endpoint not found.'],
+    [`${server.url}/w`, WIDGET_KEY, 'Máy chủ widget trả lỗi 404'],
+    ['http://127.0.0.1:1', WIDGET_KEY, 'Mất kết nối.'],
+  ] as const;
+  for (const [url, key, message] of refusals) {
+    chosen.relay = { url, key };
+    await assert.rejects(uplinks.pushWidget('mot', { state: {}, iconUrls: {} }), { message });
   }
 });

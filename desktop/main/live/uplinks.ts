@@ -1,52 +1,33 @@
-import { isRecord } from '../../../common/record-checks.ts';
+import { pictureTimeoutMs, type WidgetPicture, type WidgetPushPayload } from '../../../common/live/widget-push.ts';
+import type { CloudUplink } from '../../live/widgets/cloud/cloud-uplink.ts';
+import type { WidgetServerChoice } from '../../live/widgets/push/widget-server-choice.ts';
+import { askWidgetServer, type WidgetTransport, widgetError } from '../../live/widgets/push/widget-transport.ts';
 import { isLocal } from '../connection/connection-file.ts';
 import type { Connections } from '../connection/connections.ts';
 
 const PUSH_TIMEOUT_MS = 15_000;
 const SESSION_TIMEOUT_MS = 60_000;
 
-/** A widget server of the user's own choice. */
-export interface WidgetServer {
-  url: string;
-  key: string;
-}
-
-/** A picture that widgets show, named by its content. */
-export interface WidgetPicture {
-  kind: string;
-  name: string;
-  /** Media type. */
-  type: string;
-  data: Uint8Array;
-}
-
-/** The link to the cloud widget service. */
-export interface CloudLink {
-  push(roomId: string, payload: object): Promise<unknown>;
-  upload(roomId: string, picture: WidgetPicture): Promise<unknown>;
-}
+const WRONG_KEY = 'Khóa kết nối máy chủ widget không đúng.';
 
 export interface UplinkOptions {
   connections: Connections;
   /** Where the user wants widgets served, as the live service knows it. */
-  destination: { widgetCloud(): boolean; widgetRelayTarget(): WidgetServer | null };
+  destination: Pick<WidgetServerChoice, 'widgetCloud' | 'widgetRelayTarget'>;
   /** Null unless the cloud widget service is configured. */
-  cloud: CloudLink | null;
-  fetch?: typeof globalThis.fetch;
+  cloud: Pick<CloudUplink, 'push' | 'upload'> | null;
 }
 
 /** Carries the live side's data to the servers that take it: the chosen widget server, else the connected company's. */
-export class Uplinks {
+export class Uplinks implements WidgetTransport {
   readonly #connections: Connections;
   readonly #destination: UplinkOptions['destination'];
-  readonly #cloud: CloudLink | null;
-  readonly #fetch: typeof globalThis.fetch;
+  readonly #cloud: UplinkOptions['cloud'];
 
-  constructor({ connections, destination, cloud, fetch = globalThis.fetch }: UplinkOptions) {
+  constructor({ connections, destination, cloud }: UplinkOptions) {
     this.#connections = connections;
     this.#destination = destination;
     this.#cloud = cloud;
-    this.#fetch = fetch;
   }
 
   /** Hands a whole session to the central reports; on a PC that works alone, to its own. */
@@ -55,47 +36,35 @@ export class Uplinks {
     return server.request('PUT', `/api/live/sessions/${sessionId}`, session, { timeoutMs: SESSION_TIMEOUT_MS });
   }
 
-  /** Sends a room's widget state. Null: nobody takes it now. */
-  async pushWidget(roomId: string, payload: object): Promise<unknown> {
+  async pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown> {
     if (this.#cloud && this.#destination.widgetCloud()) return this.#cloud.push(roomId, payload);
-    return this.#put(this.#destination.widgetRelayTarget(), `/api/live/widget/${encodeURIComponent(roomId)}`, payload);
+    return this.#put(`/api/live/widget/${roomId}`, payload, 'application/json', PUSH_TIMEOUT_MS);
   }
 
-  /** Sends a picture that a widget state will name; `relay` is the server that the state goes to. */
-  async pushPicture(roomId: string, picture: WidgetPicture, relay: WidgetServer | null): Promise<unknown> {
+  async pushPicture(roomId: string, picture: WidgetPicture): Promise<unknown> {
     if (this.#cloud && this.#destination.widgetCloud()) return this.#cloud.upload(roomId, picture);
     const { kind, name, type, data } = picture;
-    const timeoutMs = Math.max(30_000, PUSH_TIMEOUT_MS + data.length / 128);
-    const route = `/api/live/widget/${encodeURIComponent(roomId)}/asset/${kind}/${name}`;
-    return this.#put(relay, route, data, { timeoutMs, type });
+    return this.#put(`/api/live/widget/${roomId}/asset/${kind}/${name}`, data, type, pictureTimeoutMs(picture));
   }
 
-  async #put(
-    relay: WidgetServer | null,
-    route: string,
-    body: object,
-    { timeoutMs = PUSH_TIMEOUT_MS, type = 'application/json' } = {},
-  ): Promise<unknown> {
-    const { config, server } = this.#connections.current;
+  async #put(route: string, body: WidgetPushPayload | Uint8Array, type: string, timeoutMs: number): Promise<unknown> {
+    const relay = this.#destination.widgetRelayTarget();
     if (!relay) {
+      const { config, server } = this.#connections.current;
       if (isLocal(config)) return null;
       return server.request('PUT', route, body, { timeoutMs, headers: { 'Content-Type': type } });
     }
-    const answer = await this.#fetch(relay.url + route, {
+    // No header can carry what a Vietnamese keyboard makes of a typed key, and the refusal would quote it.
+    if (/[^!-\u00ff]/.test(relay.key)) throw new Error(WRONG_KEY);
+    const { ok, status, reply } = await askWidgetServer(relay.url + route, {
       method: 'PUT',
-      redirect: 'error',
-      signal: AbortSignal.timeout(timeoutMs),
       headers: { Authorization: `Bearer ${relay.key}`, 'Content-Type': type },
-      body: body instanceof Uint8Array ? new Uint8Array(body) : JSON.stringify(body),
+      body: body instanceof Uint8Array ? body : JSON.stringify(body),
+      timeoutMs,
     });
-    if (!answer.ok) throw new Error(await widgetError(answer));
-    return answer.json();
+    if (status === 401) throw new Error(WRONG_KEY);
+    // A page that answers anything with 200 has taken nothing.
+    if (!ok || reply === null) throw widgetError(reply, `Máy chủ widget trả lỗi ${status}`);
+    return reply;
   }
-}
-
-async function widgetError(answer: Response): Promise<string> {
-  if (answer.status === 401) return 'Khóa kết nối máy chủ widget không đúng.';
-  const reply: unknown = await answer.json().catch(() => null);
-  const message = isRecord(reply) && typeof reply.error === 'string' && reply.error;
-  return message || `Máy chủ widget trả lỗi ${answer.status}`;
 }

@@ -1,0 +1,64 @@
+import { hash } from 'node:crypto';
+import { statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import {
+  type PictureKind,
+  type PictureName,
+  RELAY_PICTURE,
+  readPictureKey,
+  type WidgetPicture,
+} from '../../../common/live/widget-push.ts';
+import { pictureType } from '../../../common/node/picture-type.ts';
+import { readReferenceHashes } from '../../../common/node/reference-pictures.ts';
+import { quietly } from '../../../common/quietly.ts';
+import { refuse } from '../checks.ts';
+import { findPicture, type PictureStores } from './widget-content.ts';
+
+/** A picture that a widget server elsewhere must have before a state may name it. */
+export interface PictureUpload extends PictureName {
+  /** What the state calls it, without `asset/`. */
+  key: string;
+  path: string;
+  bytes: number;
+  /** A text plate is of no use before one of these frames is there. */
+  after: readonly string[] | null;
+  /** The Solo pack that it is a layer of. */
+  pack?: string;
+}
+
+export type PictureSources = PictureStores;
+
+/** Decides which pictures may leave this PC. Reference art never does, and nothing does while its list is unknown. */
+export class PublicPictures {
+  readonly #sources: PictureSources;
+  readonly #references = readReferenceHashes();
+
+  constructor(sources: PictureSources) {
+    this.#sources = sources;
+  }
+
+  /** The picture behind an address of the PC's own widget state; null when it stays here. */
+  find(kind: PictureKind, url: string): PictureUpload | null {
+    const [store = '', folder, file] = url.replace(/\?.*/, '').split('/');
+    const stored = findPicture(this.#sources, store, folder, file);
+    if (!stored || !this.#mayLeave(stored.sha256)) return null;
+    const key = `${kind}/${stored.sha256}.${stored.type.replace('image/', '')}`;
+    const name = readPictureKey(key);
+    const bytes = quietly(() => statSync(stored.path).size);
+    if (!name || bytes === null || bytes > RELAY_PICTURE[kind]) return null;
+    return { ...name, key, path: stored.path, bytes, after: null };
+  }
+
+  /** The bytes to send. They are checked once more: the file may have been replaced since it was listed. */
+  async read({ kind, name, type, path, sha256, extension }: PictureUpload): Promise<WidgetPicture> {
+    const data = await readFile(path);
+    const isSame = data.length <= RELAY_PICTURE[kind] && hash('sha256', data) === sha256;
+    const mayLeave = this.#mayLeave(sha256);
+    if (!isSame || !mayLeave || pictureType(data) !== extension) refuse('Thiếu nội dung ảnh đã kiểm.');
+    return { kind, name, type, data };
+  }
+
+  #mayLeave(sha256: string): boolean {
+    return this.#references.size > 0 && !this.#references.has(sha256);
+  }
+}

@@ -1,0 +1,88 @@
+import type { PictureUpload } from '../public-pictures.ts';
+
+/** How long a picture waits after so many failures in a row. */
+function pictureRetryMs(count: number): number {
+  return Math.min(30_000 * 2 ** (count - 1), 600_000);
+}
+
+/** Which pictures of one room one server has, as far as this PC knows, and which are worth sending now. */
+export class SentPictures {
+  readonly #now: () => number;
+  #sent = new Set<string>();
+  /** The pictures of the room's latest state, by key. */
+  #wanted: ReadonlyMap<string, PictureUpload> = new Map();
+  readonly #inFlight = new Set<string>();
+  readonly #failed = new Map<string, { count: number; retryAt: number }>();
+  /** How many answers in a row lacked a picture that had been taken. */
+  readonly #lost = new Map<string, number>();
+
+  constructor(now: () => number) {
+    this.#now = now;
+  }
+
+  /** The keys that a state may name. */
+  get sent(): ReadonlySet<string> {
+    return this.#sent;
+  }
+
+  want(pictures: readonly PictureUpload[]): void {
+    this.#wanted = new Map(pictures.map((picture) => [picture.key, picture]));
+  }
+
+  /** For a server that takes no pictures. */
+  forget(): void {
+    this.#sent.clear();
+    this.want([]);
+  }
+
+  /** Takes in the answer to a state that named these pictures. */
+  answered(named: Iterable<string>, missing: ReadonlySet<unknown>): void {
+    for (const key of named) {
+      if (!missing.has(key)) {
+        this.#lost.delete(key);
+        continue;
+      }
+      const before = this.#lost.get(key) ?? 0;
+      this.#lost.set(key, before + 1);
+      // A server that keeps losing a picture would otherwise get it without end.
+      if (before > 0) this.#postpone(key, before);
+    }
+    // The server drops what the state no longer names.
+    this.#sent = new Set([...this.#sent].filter((key) => this.#wanted.has(key) && !missing.has(key)));
+  }
+
+  /** Sends what the server lacks, in order, each when it is still due at its turn. Answers whether anything arrived. */
+  async upload(inTurn: (job: () => Promise<void>) => Promise<void>, send: SendPicture): Promise<boolean> {
+    const pictures = [...this.#wanted.values()].filter(({ key }) => !this.#sent.has(key) && !this.#inFlight.has(key));
+    for (const { key } of pictures) this.#inFlight.add(key);
+    for (const picture of pictures) {
+      if (this.#isDue(picture)) await inTurn(() => this.#attempt(picture, send));
+      this.#inFlight.delete(picture.key);
+    }
+    return pictures.some(({ key }) => this.#sent.has(key));
+  }
+
+  async #attempt(picture: PictureUpload, send: SendPicture): Promise<void> {
+    const { key } = picture;
+    if (!this.#isDue(picture)) return;
+    try {
+      if (!(await send(picture))) return;
+      this.#failed.delete(key);
+      this.#sent.add(key);
+    } catch {
+      this.#postpone(key, (this.#failed.get(key)?.count ?? 0) + 1);
+    }
+  }
+
+  #isDue({ key, after }: PictureUpload): boolean {
+    if (!this.#wanted.has(key) || (this.#failed.get(key)?.retryAt ?? 0) > this.#now()) return false;
+    return after === null || after.some((frame) => this.#sent.has(frame));
+  }
+
+  #postpone(key: string, count: number): void {
+    this.#failed.set(key, { count, retryAt: this.#now() + pictureRetryMs(count) });
+  }
+}
+
+/** Answers whether the server took it; false is no failure of the picture. */
+type SendPicture = (picture: PictureUpload) => Promise<boolean>;

@@ -1,0 +1,54 @@
+import type { WidgetPicture, WidgetPushPayload } from '../../../../common/live/widget-push.ts';
+import { isRecord } from '../../../../common/record-checks.ts';
+
+/** Carries widgets to the server that is chosen at that moment. Null for an answer: nobody takes them now. */
+export interface WidgetTransport {
+  pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown>;
+  pushPicture(roomId: string, picture: WidgetPicture): Promise<unknown>;
+}
+
+/** What a server said to a push. */
+export interface PushAnswer {
+  widgetUrl: string | null;
+  /** The pictures that the state names and the server lacks; null from a server that takes none. */
+  missing: ReadonlySet<unknown> | null;
+  /** It takes the layers of Solo packs too. */
+  skins: boolean;
+}
+
+export function readPushAnswer(reply: unknown): PushAnswer | null {
+  if (!isRecord(reply)) return null;
+  const { widgetUrl, missing, kinds } = reply;
+  return {
+    widgetUrl: typeof widgetUrl === 'string' && /^https?:\/\//.test(widgetUrl) ? widgetUrl : null,
+    missing: Array.isArray(missing) ? new Set(missing) : null,
+    skins: Array.isArray(missing) && Array.isArray(kinds) && kinds.includes('skin'),
+  };
+}
+
+/** The reason that a widget server gives for a refusal, else `otherwise`. */
+export function widgetError(reply: unknown, otherwise: string): Error {
+  return new Error((isRecord(reply) && typeof reply.error === 'string' && reply.error) || otherwise);
+}
+
+export interface WidgetRequest {
+  method: string;
+  headers: Record<string, string>;
+  body: string | Uint8Array;
+  timeoutMs: number;
+}
+
+/** One request to a widget server; `reply` is null unless it is JSON. A redirect could lead the key elsewhere. */
+export async function askWidgetServer(address: string, { timeoutMs, body, ...request }: WidgetRequest) {
+  const options = {
+    ...request,
+    body: typeof body === 'string' ? body : new Uint8Array(body),
+    redirect: 'error',
+    signal: AbortSignal.timeout(timeoutMs),
+  } as const;
+  const answer = await fetch(address, options).catch((cause: unknown) => {
+    throw new Error('Mất kết nối.', { cause });
+  });
+  const reply: unknown = await answer.json().catch(() => null);
+  return { ok: answer.ok, status: answer.status, reply };
+}

@@ -1,0 +1,125 @@
+import { hash } from 'node:crypto';
+import { createReadStream, existsSync, readdirSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { mkdir, stat } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { Chain } from '../../common/chain.ts';
+import { fail } from '../../common/http-error.ts';
+import { PICTURE_KINDS, type PictureKind, RELAY_PICTURE, readPictureKey } from '../../common/live/widget-push.ts';
+import { pictureType } from '../../common/node/picture-type.ts';
+import { replaceFile } from '../../common/node/replace-file.ts';
+import { HEADERS, KEEP_FOR_GOOD, refuse } from '../../common/node/widgets/widget-files.ts';
+import { quietly } from '../../common/quietly.ts';
+import { readBody } from './read-body.ts';
+
+/** A picture arrives before the first state that names it, so one that isn't named stays for a while. */
+const KEEP_MS = 10 * 60_000;
+
+/** How many pictures a room may keep here. */
+const CARD_SHELF = {
+  kinds: ['frame', 'avatar'],
+  places: 60,
+  full: 'Máy chủ widget đã giữ 60 ảnh cho phòng này; bớt khung hoặc ảnh trên các thẻ rồi thử lại.',
+} as const;
+const SOLO_SHELF = {
+  kinds: ['skin'],
+  places: 80,
+  full: 'Máy chủ widget đã giữ 80 ảnh bộ hình Solo cho phòng này; ảnh của bộ không còn dùng được dọn sau 10 phút, thử lại sau.',
+} as const;
+
+export interface RoomPicturesOptions {
+  folder: string;
+  /** Pictures that are neither taken nor served. */
+  referenceHashes: ReadonlySet<string>;
+  /** The keys of the pictures that a room's state names now. */
+  usedBy(roomId: string): ReadonlySet<string>;
+}
+
+/** The pictures that the PCs send, a folder a room. Each is named by its content, so a file never changes. */
+export class RoomPictures {
+  readonly #options: RoomPicturesOptions;
+  /** Nothing comes between counting a room's pictures and adding one. */
+  readonly #writes = new Chain();
+
+  constructor(options: RoomPicturesOptions) {
+    this.#options = options;
+  }
+
+  /** Keeps the body of a request, if it is the picture that `key` says. */
+  async put(roomId: string, key: string, request: IncomingMessage) {
+    const { kind, name, sha256, extension } =
+      readPictureKey(key) ?? fail(400, 'Tên ảnh không hợp lệ (frame|avatar|skin/<sha256>.png|gif|webp).');
+    if (this.#options.referenceHashes.has(sha256)) fail(403, 'Ảnh tham khảo không được đưa lên máy chủ.');
+    const limit = RELAY_PICTURE[kind];
+    const bytes = await readBody(request, limit, `Ảnh quá lớn (tối đa ${sizeText(limit)}).`);
+    if (hash('sha256', bytes) !== sha256) fail(400, 'Nội dung ảnh không khớp mã băm trong tên.');
+    if (pictureType(bytes) !== extension) fail(415, `Ảnh không phải ${extension.toUpperCase()} như đuôi tệp.`);
+
+    const path = this.#path(roomId, key);
+    await this.#writes.run(async () => {
+      if (existsSync(path)) return utimesSync(path, new Date(), new Date());
+      this.#makeRoom(roomId, kind);
+      await mkdir(dirname(path), { recursive: true });
+      await replaceFile(path, bytes);
+    });
+    return { ok: true, kind, name, bytes: bytes.length };
+  }
+
+  /** Clears away what a room no longer uses, and answers the keys that its state names in vain. */
+  takeStock(roomId: string): string[] {
+    const held = new Set(this.#sweep(roomId, PICTURE_KINDS));
+    return [...this.#options.usedBy(roomId)].filter((key) => !held.has(key));
+  }
+
+  async send(roomId: string, key: string, response: ServerResponse): Promise<void> {
+    const picture = readPictureKey(key);
+    if (!picture || this.#options.referenceHashes.has(picture.sha256)) return refuse(response, 404);
+    const path = this.#path(roomId, key);
+    const file = await stat(path).catch(() => null);
+    if (!file?.isFile()) return refuse(response, 404);
+    response.writeHead(200, {
+      ...HEADERS,
+      ...KEEP_FOR_GOOD,
+      'Content-Type': picture.type,
+      'Content-Length': file.size,
+    });
+    await pipeline(createReadStream(path), response);
+  }
+
+  #makeRoom(roomId: string, kind: PictureKind): void {
+    const { kinds, places, full } = kind === 'skin' ? SOLO_SHELF : CARD_SHELF;
+    const isFull = (keys: string[]) => keys.filter(readPictureKey).length >= places;
+    if (isFull(this.#list(roomId, kinds)) && isFull(this.#sweep(roomId, kinds))) fail(409, full);
+  }
+
+  /** Answers the keys that stay. */
+  #sweep(roomId: string, kinds: readonly PictureKind[]): string[] {
+    const used = this.#options.usedBy(roomId);
+    const removeIfOld = (path: string) => {
+      const isOld = Date.now() - statSync(path).mtimeMs > KEEP_MS;
+      if (isOld) rmSync(path);
+      return isOld;
+    };
+    return this.#list(roomId, kinds).filter((key) => {
+      if (used.has(key) || !(readPictureKey(key) || key.endsWith('.tmp'))) return true;
+      return !quietly(() => removeIfOld(this.#path(roomId, key)));
+    });
+  }
+
+  #list(roomId: string, kinds: readonly PictureKind[]): string[] {
+    return kinds.flatMap((kind) => {
+      const folder = this.#path(roomId, kind);
+      const names = existsSync(folder) ? quietly(() => readdirSync(folder)) : null;
+      return names?.map((name) => `${kind}/${name}`) ?? [];
+    });
+  }
+
+  #path(roomId: string, key: string): string {
+    return join(this.#options.folder, roomId, key);
+  }
+}
+
+function sizeText(bytes: number): string {
+  return bytes >= 1024 * 1024 ? `${bytes / 1024 / 1024} MiB` : `${bytes / 1024} KiB`;
+}
