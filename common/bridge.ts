@@ -1,6 +1,8 @@
 import type { Operation, RoomOperation } from './live/actions.ts';
 import type { HideActions } from './live/auto-hide.ts';
 import type { ExtrasActions } from './live/extras-actions.ts';
+import type { DuelActions, MultipkActions, SoloActions, TudoActions } from './live/format-actions.ts';
+import type { GiaiActions } from './live/giai.ts';
 import type {
   GiftInfo,
   GiftListState,
@@ -191,11 +193,11 @@ export interface StudioLive {
   presets: RoomOperation<PresetActions>;
   /** A bonus or a penalty for a Dancer, in the running round when there is one. */
   adjust(roomId: string, dancerId: string, points: number, reason?: string): Promise<void>;
-  duel(roomId: string, action: string, target?: unknown): Promise<unknown>;
-  solo(roomId: string, action: string, performer?: string): Promise<unknown>;
-  tudo(roomId: string, action: string, performer?: string): Promise<unknown>;
-  giai(roomId: string, action: string, payload?: object): Promise<unknown>;
-  multipk(roomId: string, action: string): Promise<unknown>;
+  duel: RoomOperation<DuelActions>;
+  solo: RoomOperation<SoloActions>;
+  tudo: RoomOperation<TudoActions>;
+  giai: RoomOperation<GiaiActions>;
+  multipk: RoomOperation<MultipkActions>;
   hide: RoomOperation<HideActions>;
   /** Answers a new link of the room from the cloud widget service; the old one stops working at once. */
   widgetCloud(roomId: string, action: 'rotate'): Promise<string>;

@@ -1,4 +1,6 @@
 import type { AutoHideStatus } from './auto-hide.ts';
+import type { FormatViews } from './format-views.ts';
+import type { GiaiTemplateRow } from './giai.ts';
 import type { GiftCueEvent } from './gift-music.ts';
 import type { IdolView } from './idol-match.ts';
 import type {
@@ -10,14 +12,7 @@ import type {
   ViewerRankRow,
 } from './ledger-records.ts';
 import type { RoomLiveConfig } from './live-config.ts';
-import type {
-  ExtrasView,
-  GameplayGiftView,
-  Interactions,
-  OverlayState,
-  RoundView,
-  StickerState,
-} from './overlay-state.ts';
+import type { ExtrasView, GameplayGiftView, Interactions, RoundView, StickerState } from './overlay-state.ts';
 import type { SkinPackSummary } from './packs/views.ts';
 import type { PresetsView } from './presets.ts';
 import type { ProfileCardView } from './profile-card.ts';
@@ -94,8 +89,7 @@ interface RoomSnapshot {
   extras: ExtrasView;
   /** The guests of the live, as the MC pairs them with Dancers. */
   idols: IdolView[];
-  // Templates of tournaments don't exist yet.
-  giaiTemplates: never[];
+  giaiTemplates: GiaiTemplateRow[];
   /** The picture packs of this PC, by name. */
   skins: SkinPackSummary[];
   /** The profile cards and the Solo pack as the link for LIVE Studio shows them. */
@@ -103,7 +97,7 @@ interface RoomSnapshot {
   relaySolo: RelaySolo | null;
 }
 
-interface SessionSnapshot extends Pick<OverlayState, 'duel' | 'solo' | 'multipk' | 'tudo' | 'giai'> {
+interface SessionSnapshot extends FormatViews {
   session: { id: string; simulated: boolean; account: string; startedAt: number };
   /** Every gift of the session, whoever it went to. */
   received: ReceivedSummary;

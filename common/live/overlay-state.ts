@@ -1,5 +1,5 @@
 import type { AutoHideView } from './auto-hide.ts';
-import type { DuelSettings } from './game-settings.ts';
+import type { WidgetFormatViews } from './format-views.ts';
 import type { SoloSkinView } from './packs/views.ts';
 import type { ProfileCardView } from './profile-card.ts';
 import type { GameplayGift, SpecialSettings, StickerSettings } from './sticker-board.ts';
@@ -8,7 +8,7 @@ import type { GameplayGift, SpecialSettings, StickerSettings } from './sticker-b
  * All that a widget page draws of a room, made afresh from its settings and the gift ledger. Times are milliseconds since
  * the epoch. Pictures are addresses relative to the page: `icon/GIFT` or `avatar/KIND/REF?v=HASH`.
  */
-export interface OverlayState {
+export interface OverlayState extends WidgetFormatViews {
   /** In the order of the roster. */
   dancers: DancerScore[];
   /** The ten most generous viewers, most diamonds first. */
@@ -20,12 +20,6 @@ export interface OverlayState {
   /** This PC captures the room's live. */
   collecting: boolean;
   sticker: StickerState;
-  // A format that has no state in the session is null.
-  duel: DuelView | null;
-  solo: null;
-  multipk: null;
-  tudo: null;
-  giai: null;
   extras: ExtrasView;
   hide: AutoHideView;
   /** The picture packs that the room has chosen. */
@@ -108,35 +102,6 @@ export interface GameplayGiftView extends GameplayGift {
   lastAt: number | null;
   /** When the performance it ordered is over; null without a countdown. */
   endsAt: number | null;
-}
-
-/** How the views of the formats name a Dancer. */
-export interface DancerTag {
-  id: string;
-  name: string;
-  color: string;
-  /** The picture of her own gift. */
-  icon: string | null;
-}
-
-export interface DuelView extends Pick<DuelSettings, 'tiePolicy' | 'pointMode'> {
-  phase: 'ready' | 'bout' | 'result' | 'revive' | 'done';
-  /** The number of the coming, running or last bout. */
-  bout: number;
-  /** Bouts that the defender has won in a row. */
-  streak: number;
-  /** How many wait in the line-up. */
-  queue: number;
-  reviveAvailable: boolean;
-  defender: DancerTag | null;
-  challenger: DancerTag | null;
-  votes: { defender: number; challenger: number };
-  winner: 'defender' | 'challenger' | 'draw' | null;
-  revive: { target: number; votes: number; success?: boolean } | null;
-  endsAt: number | null;
-  endedAt: number | null;
-  /** The match board, highest first. */
-  points: { id: string; name: string; color: string; points: number }[];
 }
 
 export interface ExtrasView {
