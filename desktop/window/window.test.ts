@@ -93,6 +93,28 @@ test('an edit is saved and shown, and a refused one is told and changes nothing'
   assert.equal(await window.locator('#pad-board .tile').count(), 40);
 });
 
+test('a notice covers no gift pad, however long it is, and lets the pointer through', async () => {
+  const window = await openWindow({ rooms: ['full'] });
+  await window.setViewportSize({ width: 960, height: 700 });
+  const { above, isHit } = await window.evaluate(() => {
+    page.fake.emit('shortcut-error', 'Phím tắt bị trùng. '.repeat(200));
+    const notice = document.getElementById('toast')!;
+    const { left, bottom } = notice.getBoundingClientRect();
+    const above = bottom > 0 && bottom < document.querySelector('.dock')!.getBoundingClientRect().top;
+    return { above, isHit: notice.contains(document.elementFromPoint(left + 20, bottom - 10)) };
+  });
+  assert.deepEqual([above, isHit], [true, false]);
+});
+
+test('a room that the server could not give whole says why', async () => {
+  const window = await openWindow();
+  await window.evaluate(() => {
+    page.fake.data.localLibrary.error = 'Máy chủ thiếu tệp.';
+    page.fake.push();
+  });
+  await window.getByText('Máy chủ thiếu tệp.').waitFor();
+});
+
 test('the window closes even when a save never ends', async () => {
   const window = await openWindow();
   await showPads(window);

@@ -6,6 +6,7 @@ import { field, input, toggle } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
 import { btn, el } from '../kit/elements.ts';
 import { type DancerDraft, updateDancerDetails } from '../model/dancer-model.ts';
+import { trackCount, tracksOf } from '../model/dancer-tracks.ts';
 import { hexColor } from '../model/pad-colors.ts';
 import type { Transport } from '../playback/transport.ts';
 import { withMoved } from './dancer-layout.ts';
@@ -100,12 +101,11 @@ function showEditor(
 
   async function remove(): Promise<void> {
     const dancer = currentRoom().dancers.find((other) => other.id === id);
-    const tracks = Object.values(dancer?.lists ?? {}).flat();
+    const count = dancer ? trackCount(dancer) : 0;
     const question = 'Xóa dancer “{0}” và {1} mục âm thanh trong các danh sách? Tệp âm thanh trên PC vẫn được giữ.';
-    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [dancer?.name, tracks.length]), tr('Xóa dancer'), true)))
-      return;
+    if (!(await confirmDialog(tr('Xóa dancer'), tr(question, [dancer?.name, count]), tr('Xóa dancer'), true))) return;
     await saveRoom((room) => ({ dancers: room.dancers.filter((other) => other.id !== id) }), roomId);
-    transport.silence(tracks);
+    transport.silence(dancer ? tracksOf(dancer) : []);
     frame.close();
   }
 

@@ -1,12 +1,13 @@
 import { errorMessage } from '../../../common/error-message.ts';
 import { DANCER_ICONS, DANCER_LIMITS } from '../../../common/room/dancers.ts';
-import type { Dancer, DancerIcon, DancerTrack } from '../../../common/room/room.ts';
+import type { Dancer, DancerIcon } from '../../../common/room/room.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { input, select, toggle } from '../kit/controls.ts';
 import { confirmDialog, type Dialog, errorLine, formDialog } from '../kit/dialog.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { btn, el, empty, icon, setName } from '../kit/elements.ts';
+import { trackCount, tracksOf } from '../model/dancer-tracks.ts';
 import { hexColor } from '../model/pad-colors.ts';
 import type { Transport } from '../playback/transport.ts';
 import { DancerGifts, type LiveGifts } from './dancer-gifts.ts';
@@ -81,7 +82,7 @@ export function openDancerManager(desk: Desk, { transport, liveGifts, onAdd }: D
   async function remove({ id, dancer, draft }: Row): Promise<void> {
     const question =
       'Xóa dancer “{0}” và {1} mục trong các danh sách? Tệp âm thanh trên PC vẫn được giữ. Thay đổi áp dụng khi bấm Lưu.';
-    const text = tr(question, [draft.name, tracksOf(dancer).length]);
+    const text = tr(question, [draft.name, trackCount(dancer)]);
     if (!(await confirmDialog(tr('Xóa dancer'), text, tr('Xóa dancer'), true))) return;
     rows = rows.filter((row) => row.id !== id);
     draw();
@@ -138,10 +139,6 @@ function draftOf({ id, name, color, icon, hidden, pinned }: Dancer): DancerLayou
   return { id, name, color: hexColor(color), icon, hidden, pinned };
 }
 
-function tracksOf({ lists }: Dancer): DancerTrack[] {
-  return Object.values(lists).flat();
-}
-
 function tableHead(): HTMLElement {
   const head = el('thead');
   const row = head.insertRow();
@@ -170,7 +167,7 @@ function tableRow(
   name.addEventListener('input', () => {
     draft.name = name.value;
   });
-  const about = el('small', 'hint', tr('{0} · {1} bài', [dancer.prefix || '—', tracksOf(dancer).length]));
+  const about = el('small', 'hint', tr('{0} · {1} bài', [dancer.prefix || '—', trackCount(dancer)]));
 
   const sign = select(
     DANCER_ICONS.map((id) => [id, tr(ICON_LABELS[id])] as const),

@@ -2,11 +2,11 @@ import type { ImportResult } from '../../../common/bridge.ts';
 import type { Dancer, DancerListKey, Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
-import { confirmDialog } from '../kit/dialog.ts';
 import { appendDancerTracks } from '../model/dancer-model.ts';
 import { findDancerTrack, replaceDancerTrack, trackFromAsset } from '../model/dancer-tracks.ts';
 import { fillBoardSlots } from '../model/room-board-model.ts';
 import { failedFiles, tellImport } from '../state/import-audio.ts';
+import { confirmReplace } from '../tiles/confirm-replace.ts';
 
 /** Adds the dropped files, or those that the MC picks, to the end of a Dancer's list. */
 export async function importDancer(
@@ -46,7 +46,7 @@ export async function importSharedBoardSlot(
   const replaced = assets.length === 1 && held?.assetId ? held : undefined;
   if (replaced) {
     const question = tr('Thay âm “{0}” ở ô này? Vị trí và phím tắt được giữ.', [replaced.label]);
-    if (!(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Lưu thay đổi')))) return;
+    if (!(await confirmReplace(question))) return;
   }
 
   await desk.saveRoom((current) => {

@@ -9,6 +9,7 @@ import { type DancerTrackEntry, findDancerTrack, replaceDancerTrack } from '../m
 import { drawDancerTrack } from '../model/random-track.ts';
 import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
 import type { Transport } from '../playback/transport.ts';
+import { confirmReplace } from '../tiles/confirm-replace.ts';
 import { replaceTrackFile } from './import-tracks.ts';
 import type { TrackAction } from './track-menu.ts';
 
@@ -108,7 +109,7 @@ export class TrackActions {
     const { assetId, label, volume, playback } = this.#requireCopy('Chưa sao chép bài trong phòng này.').track;
     const question = tr('Dán bài đã sao chép để thay âm “{0}”? Vị trí và phím tắt của ô được giữ.', [track.label]);
     const replaces = track.assetId !== null;
-    if (replaces && !(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Lưu thay đổi')))) return;
+    if (replaces && !(await confirmReplace(question))) return;
     await this.#change(track.id, (current) => ({ ...current, assetId, label, volume, playback: { ...playback } }));
   }
 

@@ -10,6 +10,8 @@ interface Item {
   apart?: true;
 }
 
+const MENU_LABEL = 'Thao tác với ô âm thanh';
+
 const ITEMS = [
   { action: 'replace-file', text: 'Thay âm từ tệp trên PC…' },
   { action: 'edit-keys', text: 'Chỉnh phím tắt…', needs: 'audio' },
@@ -40,11 +42,11 @@ export function openTrackMenu(
     const { needs, apart }: Pick<Item, 'needs' | 'apart'> = item;
     return { action, text: tr(text), disabled: needs !== undefined && !has[needs], apart, run: () => onAction(action) };
   });
-  openMenu(at, entries, assetId ? label || tr('Âm thanh') : tr('Ô trống'));
+  openMenu(at, entries, { heading: assetId ? label || tr('Âm thanh') : tr('Ô trống'), label: tr(MENU_LABEL) });
 }
 
 /** What can be done to a list as a whole. */
 export function openColumnMenu(at: Point, name: string, canPaste: boolean, onPaste: () => unknown): void {
   const paste = { action: 'paste-new', text: tr('Dán thêm vào cuối cột'), disabled: !canPaste, run: onPaste };
-  openMenu(at, [paste], tr('Dán thêm · {0}', [name]));
+  openMenu(at, [paste], { heading: tr('Dán thêm · {0}', [name]), label: tr(MENU_LABEL) });
 }

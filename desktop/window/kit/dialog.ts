@@ -142,11 +142,10 @@ export function confirmDialog(title: string, message: string, confirmText: strin
   question.node.dataset.question = '';
   question.body.append(el('p', '', message));
   const confirm = btn(confirmText, danger ? 'danger' : 'primary', () => question.node.close('yes'));
-  confirm.autofocus = true;
-  question.footer.append(
-    btn(tr('Hủy'), '', () => question.close()),
-    confirm,
-  );
+  const cancel = btn(tr('Hủy'), '', () => question.close());
+  // An Enter too many must destroy nothing.
+  (danger ? cancel : confirm).autofocus = true;
+  question.footer.append(cancel, confirm);
   const answer = new Promise<boolean>((resolve) => {
     question.node.addEventListener('close', () => resolve(question.node.returnValue === 'yes'));
   });

@@ -27,17 +27,19 @@ test('times and numbers read as the MC expects them', async () => {
   });
 });
 
-test('a question answers yes only by its button', async () => {
-  const ask = () => browser.evaluate(() => page.confirmDialog('Xóa', 'Xóa ô này?', 'Xóa ô', true));
-  const ways: [way: () => Promise<void>, answer: boolean][] = [
+test('a question answers yes only by its button, and one that destroys not by a mere Enter', async () => {
+  const ask = (danger: boolean) =>
+    browser.evaluate((is) => page.confirmDialog('Xóa', 'Xóa ô này?', 'Xóa ô', is), danger);
+  const ways: [way: () => Promise<void>, answer: boolean, danger?: boolean][] = [
     [() => browser.click('text=Xóa ô >> nth=-1'), true],
-    [() => browser.keyboard.press('Enter'), true],
+    [() => browser.keyboard.press('Enter'), false],
+    [() => browser.keyboard.press('Enter'), true, false],
     [() => browser.keyboard.press('Escape'), false],
     [() => browser.click('.st-dialog-close'), false],
     [() => browser.evaluate(() => page.closeQuestions()), false],
   ];
-  for (const [way, answer] of ways) {
-    const asked = ask();
+  for (const [way, answer, danger = true] of ways) {
+    const asked = ask(danger);
     await browser.waitForSelector('dialog[open]');
     await way();
     assert.equal(await asked, answer);

@@ -19,17 +19,21 @@ export function closeMenu(): void {
   close();
 }
 
-/** Opens a menu at the pointer, wholly inside the window. It closes on a choice, on Escape and on a press elsewhere. */
+/**
+ * Opens a menu at the pointer, wholly inside the window. It closes on a choice, on Escape and on a press elsewhere. Its
+ * `label` is only read out.
+ */
 export function openMenu(
   { clientX, clientY }: { clientX: number; clientY: number },
   entries: readonly MenuEntry[],
-  heading?: string,
+  { heading, label }: { heading?: string; label?: string } = {},
 ): void {
   closeMenu();
   const menu = el('div', 'menu');
   // Not `auto`: where a menu opens as the button goes down, its release would close it again.
   menu.popover = 'manual';
   menu.role = 'menu';
+  menu.ariaLabel = label ?? null;
   if (heading) {
     const head = el('header', 'cut', heading);
     head.title = heading;

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Dancer, DancerTrack, Room } from '../../../common/room/room.ts';
 import { makeRoom } from '../../../common/room/room-rules.ts';
 import { appendCopiedTrack, appendDancerTracks, moveDancerTrack, updateDancerDetails } from './dancer-model.ts';
-import { trackFromAsset } from './dancer-tracks.ts';
+import { trackCount, trackFromAsset } from './dancer-tracks.ts';
 import { drawDancerTrack, nextRandomTrack, peekDancerTrack } from './random-track.ts';
 import { addBoardSlot, boardSlotCount, deleteBoardTrack, fillBoardSlots, moveBoardSlot } from './room-board-model.ts';
 
@@ -124,4 +124,9 @@ test('a Dancer’s next track is known beforehand, and a bag shuffled ahead take
     });
     assert.equal(new Set(drawn).size, tracks.length);
   }
+});
+
+test('a shared board’s empty slots count as no tracks', () => {
+  const slots = [track('a'), { ...track('b'), assetId: null }];
+  assert.deepEqual([dancer('An', '', slots), dancer('Chung', '', slots, { kind: 'board' })].map(trackCount), [2, 1]);
 });

@@ -51,3 +51,12 @@ export function trackFromAsset(asset: NamedAsset, id: string, shortcut = ''): Da
     playback: { ...DEFAULT_DANCER_PLAYBACK },
   };
 }
+
+export function tracksOf({ lists }: Dancer): DancerTrack[] {
+  return Object.values(lists).flat();
+}
+
+/** How many tracks a record has in all its lists. A shared board's empty slots are none. */
+export function trackCount(dancer: Dancer): number {
+  return tracksOf(dancer).filter(({ assetId }) => assetId || dancer.kind !== 'board').length;
+}

@@ -2,10 +2,10 @@ import type { Pad, Room } from '../../../common/room/room.ts';
 import { GIFT_CATEGORY_ID } from '../../../common/room/room-rules.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
-import { confirmDialog } from '../kit/dialog.ts';
 import { fillGiftSlots } from '../model/gift-board-model.ts';
 import { fillSlots } from '../model/pad-layout.ts';
 import { failedFiles, tellImport } from '../state/import-audio.ts';
+import { confirmReplace } from '../tiles/confirm-replace.ts';
 
 const BOARD_TEXTS = {
   question: 'Thay âm “{0}” ở ô này?',
@@ -56,7 +56,7 @@ export async function importPads(
   const replaced = batch || assets.length > 1 ? undefined : fillingPad(room, place);
   if (replaced) {
     const question = tr(texts.question, [replaced.label]);
-    if (!(await confirmDialog(tr('Chỉnh ô âm thanh'), question, tr('Lưu thay đổi')))) return;
+    if (!(await confirmReplace(question))) return;
   }
 
   let placed = 0;
