@@ -6,6 +6,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { test } from 'node:test';
+import type { WidgetPushReply } from '../common/live/widget-push.ts';
+import { readReferenceHashes } from '../common/node/reference-pictures.ts';
+import { TestClient, TOKEN } from '../server/testing/serve.ts';
 import { packageServer } from './package-server.ts';
 
 test('the portable server runs from its own folder alone', async (t) => {
@@ -16,7 +19,7 @@ test('the portable server runs from its own folder alone', async (t) => {
 
   const child = spawn(process.execPath, ['launcher.js'], {
     cwd: folder,
-    env: { HOST: '127.0.0.1', PORT: '0' },
+    env: { HOST: '127.0.0.1', PORT: '0', KESTRUNE_TOKEN: TOKEN },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   t.after(() => child.kill('SIGKILL'));
@@ -28,6 +31,13 @@ test('the portable server runs from its own folder alone', async (t) => {
   for (const path of ['/admin', '/admin.js', '/api/health']) {
     assert.equal((await fetch(address + path)).status, 200, path);
   }
+  const client = new TestClient({ url: address });
+  const { body } = await client.request<WidgetPushReply>('PUT', '/api/live/widget/phong', { state: {} });
+  for (const file of ['', 'overlay.js', 'overlay.css', 'fx-khoi.webm', 'fx-phale.webm']) {
+    assert.equal((await fetch(body.widgetUrl + file, { headers: { Range: 'bytes=0-9' } })).ok, true, file);
+  }
+  const [reference] = readReferenceHashes();
+  assert.equal((await client.request('PUT', `/api/live/widget/phong/asset/frame/${reference}.png`)).status, 403);
   assert.ok(await readFile(join(folder, 'data', 'state.json')));
   child.kill('SIGTERM');
   await once(child, 'exit');

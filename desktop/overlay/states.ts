@@ -1,8 +1,8 @@
 import { isRecord } from '../../common/record-checks.ts';
+import { joinSharedStream } from './shared-stream.ts';
+import { type Hear, openStream } from './stream.ts';
 import type { WidgetState } from './view.ts';
 
-const LANE_LIMIT_MS = 4000;
-const REFUSED_RETRY_MS = 15_000;
 const SOCKET_RETRY_MS = { first: 1000, last: 15_000 };
 
 type Receive = (state: WidgetState) => void;
@@ -16,35 +16,15 @@ export function followStates(receive: Receive): void {
     openSocket(receive, SOCKET_RETRY_MS.first);
     return;
   }
-  const own = new URL('events', location.href);
-  const lanes = location.protocol === 'http:' ? lanesOf(findMeta('tolvrin-lanes')) : [];
-  const lane = lanes[Math.floor(Math.random() * lanes.length)];
-  openStream(receive, own, lane);
-}
-
-/** With a lane, the stream runs on that address in place of the page's own, as long as it delivers. */
-function openStream(receive: Receive, own: URL, lane?: string): void {
-  const address = new URL(own);
-  if (lane) address.hostname = lane;
-  const stream = new EventSource(address);
-  const giveUpLane = () => {
-    stream.close();
-    openStream(receive, own);
-  };
-  let laneLimit = lane ? setTimeout(giveUpLane, LANE_LIMIT_MS) : undefined;
-
-  stream.addEventListener('state', ({ data }) => {
-    clearTimeout(laneLimit);
-    laneLimit = undefined;
+  const hear: Hear = ({ type, data }) => {
+    if (type === 'build') return checkBuild(data);
     const state = parse(data);
     if (isState(state)) receive(state);
-  });
-  stream.addEventListener('build', ({ data }) => checkBuild(data));
-  stream.addEventListener('error', () => {
-    // After a lost connection the browser tries by itself; after a wrong answer, such as a proxy's 502, it never would.
-    if (stream.readyState !== EventSource.CLOSED || laneLimit !== undefined) return;
-    setTimeout(() => openStream(receive, own, lane), REFUSED_RETRY_MS);
-  });
+  };
+  const lanes = lanesOf(findMeta('tolvrin-lanes'));
+  if (location.protocol !== 'http:') openStream(hear);
+  else if (lanes.length === 0) joinSharedStream(hear);
+  else openStream(hear, lanes[Math.floor(Math.random() * lanes.length)]);
 }
 
 function openSocket(receive: Receive, retryMs: number): void {

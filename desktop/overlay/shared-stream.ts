@@ -1,0 +1,56 @@
+import { quietly } from '../../common/quietly.ts';
+import { type Hear, openStream, type StreamEvent } from './stream.ts';
+
+/*
+ * Over plain HTTP a browser opens six connections to a server at most, and all the sources of OBS or LIVE Studio live in
+ * one browser. Where the server has no lanes, a room's pages therefore share one stream, which a worker holds for them.
+ */
+
+/** The worker tells its pages this often that it lives; it may die with the process of another source. */
+const BEAT_MS = 2000;
+const SILENCE_LIMIT_MS = 5000;
+
+/** In a page. While the worker is silent, or where there can't be one, the page holds a stream of its own. */
+export function joinSharedStream(hear: Hear): void {
+  const port = quietly(() => new SharedWorker('overlay.js').port);
+  if (!port) {
+    openStream(hear);
+    return;
+  }
+  let closeOwn: (() => void) | undefined;
+  const watch = () =>
+    setTimeout(() => {
+      closeOwn = openStream(hear);
+    }, SILENCE_LIMIT_MS);
+  let silence = watch();
+  port.onmessage = ({ data }: MessageEvent<StreamEvent | null>) => {
+    closeOwn?.();
+    closeOwn = undefined;
+    clearTimeout(silence);
+    silence = watch();
+    if (data) hear(data);
+  };
+  // A worker isn't told that a page has gone.
+  addEventListener('pagehide', () => port.postMessage('leaving'));
+}
+
+/** In the worker, of which a browser starts one for each room's folder. */
+export function serveSharedStream(): void {
+  const pages = new Set<MessagePort>();
+  const latest = new Map<StreamEvent['type'], StreamEvent>();
+  const tell = (event: StreamEvent | null) => {
+    for (const page of pages) page.postMessage(event);
+  };
+  addEventListener('connect', (connection) => {
+    for (const page of (connection as MessageEvent).ports) {
+      pages.add(page);
+      page.onmessage = () => pages.delete(page);
+      for (const event of latest.values()) page.postMessage(event);
+    }
+  });
+  openStream((event) => {
+    latest.set(event.type, event);
+    tell(event);
+  });
+  setInterval(() => tell(null), BEAT_MS);
+}
