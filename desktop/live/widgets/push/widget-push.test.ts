@@ -1,0 +1,176 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { setImmediate as otherWork } from 'node:timers/promises';
+import type { OverlayState } from '../../../../common/live/overlay-state.ts';
+import { namedPictures, PICTURE_KINDS } from '../../../../common/live/widget-push.ts';
+import { shippedFile } from '../../../../common/node/shipped-files.ts';
+import { INVALID_WIDGET_SERVER, WIDGET_SERVER_HINT } from '../../../../common/texts/long-texts.ts';
+import { openLive } from '../../testing/open-live.ts';
+import { until } from '../../testing/until.ts';
+
+const KEY = 'khoa-cua-may-chu-widget-0001';
+const SAMPLE = readFileSync(shippedFile('desktop/live/reference-sample.png'));
+
+/** A live service whose room pushes to a server that does as the test says. */
+function openPush(t: TestContext) {
+  const { live, timers, dir } = openLive(t);
+  const server = {
+    states: [] as OverlayState[],
+    held: new Set<string>(),
+    uploads: 0,
+    /** Stands between a push and its answer. */
+    answer: async (reply: object): Promise<unknown> => reply,
+    take: async (key: string): Promise<unknown> => server.held.add(key),
+  };
+  live.rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }], giftDancers: { hoa: 'lan' } });
+  live.push.startWidgetUplink({
+    pushWidget(roomId, { state }) {
+      server.states.push(state as OverlayState);
+      const missing = [...namedPictures(JSON.stringify(state))].filter((key) => !server.held.has(key));
+      return server.answer({ widgetUrl: `https://widget.example/${roomId}/`, missing, kinds: PICTURE_KINDS });
+    },
+    pushPicture(_roomId, { kind, name }) {
+      server.uploads += 1;
+      return server.take(`${kind}/${name}`);
+    },
+  });
+  return {
+    live,
+    dir,
+    server,
+    async pass(ms: number) {
+      for (let left = ms; left > 0; left -= 100) {
+        timers.pass(Math.min(left, 100));
+        await otherWork();
+      }
+    },
+    sendGift: () => live.gifts.simulate('phong', { giftId: 'hoa', members: ['lan'] }),
+    setPicture(mark: number) {
+      const avatar = `data:image/png;base64,${Buffer.concat([SAMPLE, Buffer.of(mark)]).toString('base64')}`;
+      return live.avatars.setDancerAvatars([{ id: 'lan', avatar }], () => live.emit('changed', { roomId: 'phong' }));
+    },
+    shown: () => server.states.at(-1)?.dancers[0],
+  };
+}
+
+test('changes go as one push, one push at a time, and a failed one is made again after the pause', async (t) => {
+  const { live, server, pass, sendGift, shown } = openPush(t);
+  await pass(1000);
+  assert.equal(live.push.choice.widgetUrl('phong'), 'https://widget.example/phong/');
+  server.states.length = 0;
+
+  const slow = Promise.withResolvers();
+  server.answer = () => slow.promise;
+  sendGift();
+  await pass(299);
+  sendGift();
+  await pass(1);
+  sendGift();
+  await pass(5000);
+  assert.deepEqual([server.states.length, shown()?.total], [1, 2]);
+
+  slow.resolve({});
+  server.answer = () => Promise.reject(new Error('Mất kết nối.'));
+  await pass(400);
+  assert.deepEqual([server.states.length, shown()?.total], [2, 3]);
+  await pass(30_000);
+  assert.equal(server.states.length, 3);
+  sendGift();
+  await pass(29_000);
+  assert.partialDeepStrictEqual(live.push.widgetState('phong'), { ok: false, message: 'Mất kết nối.', pending: true });
+  server.answer = async (reply) => reply;
+  await pass(1000);
+  assert.deepEqual([server.states.length, shown()?.total], [4, 4]);
+  assert.partialDeepStrictEqual(live.push.widgetState('phong'), { ok: true, pictures: true, skins: true });
+});
+
+test('a picture is named once the server has it, and an unanswered push takes it from nobody', async (t) => {
+  const { live, server, pass, setPicture, sendGift, shown } = openPush(t);
+  const slow = Promise.withResolvers<void>();
+  server.take = (key) => slow.promise.then(() => server.held.add(key));
+  await setPicture(1);
+  await pass(1000);
+  await until(() => server.uploads === 1);
+  sendGift();
+  await pass(300);
+  assert.deepEqual([shown()?.total, shown()?.avatar], [1, undefined]);
+  slow.resolve();
+  await pass(400);
+  assert.equal(shown()?.avatar, `asset/${[...server.held]}`);
+
+  server.answer = async () => null;
+  const pushes = server.states.length;
+  await pass(120_000);
+  assert.deepEqual([server.states.length - pushes, shown()?.avatar], [2, `asset/${[...server.held]}`]);
+  assert.deepEqual([server.uploads, live.push.choice.takesPictures('')], [1, true]);
+
+  server.answer = async () => ({});
+  await pass(120_000);
+  assert.deepEqual([shown()?.avatar, server.uploads, live.push.choice.takesPictures('')], [undefined, 1, false]);
+});
+
+test('a picture that fails, or that the server keeps losing, waits before it goes again', async (t) => {
+  const { server, pass, setPicture, sendGift, shown } = openPush(t);
+  const uploadsAfter = async (ms: number, expected: number) => {
+    await pass(ms);
+    sendGift();
+    await pass(300);
+    await until(() => server.uploads >= expected);
+    await pass(300);
+    assert.equal(server.uploads, expected);
+  };
+  server.take = () => Promise.reject(new Error('Hết chỗ.'));
+  await setPicture(1);
+  await uploadsAfter(0, 1);
+  await uploadsAfter(27_000, 1);
+  await uploadsAfter(3000, 2);
+  await uploadsAfter(57_000, 2);
+
+  server.take = async () => ({ ok: true });
+  await uploadsAfter(3000, 3);
+  await uploadsAfter(0, 4);
+  await uploadsAfter(1000, 4);
+  await uploadsAfter(20_000, 4);
+  assert.equal(shown()?.avatar, undefined);
+});
+
+test('another server means other links, and the old one’s late answer is not heard', async (t) => {
+  const { live, server, pass, sendGift } = openPush(t);
+  await pass(1000);
+  const late = Promise.withResolvers();
+  server.answer = () => late.promise;
+  sendGift();
+  await pass(300);
+  live.push.setWidgetRelay({ mode: 'cloud' });
+  late.resolve({ widgetUrl: 'https://old.example/' });
+  await pass(100);
+  assert.deepEqual([live.push.choice.widgetUrl('phong'), live.push.widgetState('phong')], [null, null]);
+
+  server.answer = () => Promise.reject(new Error('Mất kết nối.'));
+  await pass(300);
+  server.answer = async (reply) => reply;
+  live.push.setWidgetRelay(null);
+  await pass(300);
+  assert.equal(live.push.choice.widgetUrl('phong'), 'https://widget.example/phong/');
+});
+
+test('a server of one’s own has a safe address, and a key that is stored protected', (t) => {
+  const { live, dir } = openPush(t);
+  const choose = (url: string, key = KEY) => live.push.setWidgetRelay({ url, key });
+  const badKey = { message: 'Khóa kết nối có ít nhất 24 ký tự, không có khoảng trắng.' };
+  for (const key of ['', 'ngan', `${KEY} x`]) assert.throws(() => choose('https://a.example', key), badKey);
+  assert.throws(() => choose('widget.example'), { message: INVALID_WIDGET_SERVER });
+  const outside = ['http://10.evil.example', 'http://172.32.0.1', 'http://a.example', 'ftp://10.0.0.1'];
+  for (const url of [...outside, 'https://u@a.example', 'https://a.example/?a', 'https://a.example/#a']) {
+    assert.throws(() => choose(url), { message: WIDGET_SERVER_HINT }, url);
+  }
+  for (const url of ['http://10.1.2.3:8787', 'http://172.31.0.1', 'http://192.168.1.9', 'http://[::1]']) {
+    assert.deepEqual(choose(url), { url, hasKey: true });
+  }
+
+  choose(' https://A.example/tolvrin// ', ' ');
+  assert.deepEqual(live.push.choice.widgetRelayTarget(), { url: 'https://a.example/tolvrin', key: KEY });
+  assert.ok(!readFileSync(join(dir, 'live-config.json'), 'utf8').includes(KEY));
+});
