@@ -28,7 +28,7 @@ test('the portable server runs from its own folder alone', async (t) => {
     address ||= /^ {2}(http:.*)/.exec(line)?.[1] ?? '';
     if (line.includes('Ctrl+C')) break;
   }
-  for (const path of ['/admin', '/admin.js', '/api/health']) {
+  for (const path of ['/admin', '/admin.js', '/admin/bao-cao', '/admin/reports.js', '/api/health']) {
     assert.equal((await fetch(address + path)).status, 200, path);
   }
   const client = new TestClient({ url: address });

@@ -59,18 +59,20 @@ function endAfterRequest(response: ServerResponse): void {
 }
 
 /** Reads a request's JSON body. */
-export async function body(request: IncomingMessage): Promise<unknown> {
+export async function body(
+  request: IncomingMessage,
+  { maxBytes = MAX_JSON, tooLarge = 'JSON request is too large.' } = {},
+): Promise<unknown> {
   if (!/^application\/json(;|$)/i.test(request.headers['content-type'] ?? '')) {
     fail(415, 'Content-Type must be application/json.');
   }
-  const tooLarge = 'JSON request is too large.';
-  if (Number(request.headers['content-length']) > MAX_JSON) fail(413, tooLarge);
+  if (Number(request.headers['content-length']) > maxBytes) fail(413, tooLarge);
   const chunks: Buffer[] = [];
   let size = 0;
   // Leaving the loop early keeps the connection, so that the refusal can be answered.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length;
-    if (size > MAX_JSON) fail(413, tooLarge);
+    if (size > maxBytes) fail(413, tooLarge);
     chunks.push(chunk);
   }
   try {

@@ -7,8 +7,9 @@ import { handleAdmin } from './admin/admin-routes.ts';
 import { audioRoutes } from './audio-routes.ts';
 import { type Call, json, same } from './http.ts';
 import type { Library } from './library.ts';
-import { handleLive, type LiveStore } from './live-reports.ts';
 import type { WidgetRelay } from './relay/widget-relay.ts';
+import type { LiveStore } from './reports/live-store.ts';
+import { handleLive } from './reports/report-routes.ts';
 import { roomRoutes, stateRoute } from './room-routes.ts';
 import { parseRoomTokens } from './room-sessions.ts';
 

@@ -4,9 +4,9 @@ import { join, resolve } from 'node:path';
 import { acquireDirectoryLock } from './directory-lock.ts';
 import { validateOwnerKey } from './key-file.ts';
 import { listen } from './listener.ts';
-import { createLiveStore, type LiveStore } from './live-reports.ts';
 import { MediaFolder } from './media-folder.ts';
 import { createWidgetRelay, type WidgetRelay } from './relay/widget-relay.ts';
+import { createLiveStore, type LiveStore } from './reports/live-store.ts';
 import { requestHandler } from './request-handler.ts';
 import { RoomSessions } from './room-sessions.ts';
 import { StateStore } from './state-store.ts';
@@ -68,7 +68,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     // What a killed server was still writing.
     for await (const name of glob(['*.json.*.tmp', 'media/*.upload'], { cwd: root })) await rm(join(root, name));
     const store = await StateStore.open(join(root, 'state.json'));
-    reports = await createLiveStore(root);
+    reports = createLiveStore(root);
     relay = await createWidgetRelay({
       dataDir: root,
       publicUrl: options.publicUrl ?? (process.env.TOLVRIN_PUBLIC_URL || undefined),

@@ -48,6 +48,10 @@ export interface LiveStatus {
 
 export interface SyncStatus {
   state: 'off' | 'ok' | 'error';
+  /** Of the last run: when it ended, and how many sessions it sent or why it failed. */
+  at?: number;
+  sent?: number;
+  message?: string;
   /** Sessions that the server doesn't have yet. */
   pending: number;
 }

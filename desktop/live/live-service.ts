@@ -17,6 +17,7 @@ import { GiftLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
 import { IdolPictures, type PictureToPng } from './pictures/idol-pictures.ts';
 import { Reports } from './reports/reports.ts';
+import { SessionSync } from './reports/session-sync.ts';
 import { Capture, type CaptureOptions } from './session/capture.ts';
 import { Gifts } from './session/gifts.ts';
 import { Idols } from './session/idols.ts';
@@ -68,6 +69,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly widgets: Widgets;
   readonly push: WidgetPush;
   readonly reports: Reports;
+  readonly sync: SessionSync;
 
   constructor({
     dir,
@@ -129,6 +131,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       interactions: this.interactions,
       isCapturing: () => this.capture.status().roomId !== null,
     });
+    this.sync = new SessionSync(core, this.rooms);
     this.capture = new Capture(core, this, {
       eventsFolder,
       protect,
@@ -155,6 +158,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
         if (roomId !== null) this.emit('changed', { roomId });
       }),
     );
+    this.ledger.on('changed', ({ sessionId }) => this.#alone(() => this.sync.markChanged(sessionId)));
     this.ledger.boards.prepareBoards().catch((error) => console.error('Dịch vụ live:', error));
     // A round whose time ran out while the app was closed ends now, at its deadline.
     for (const { id } of this.ledger.sessions.openSessions()) this.rounds.scheduleRoundEnd(id);
@@ -177,6 +181,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     this.autoHide.close();
     this.interactions.close();
     this.push.close();
+    this.sync.close();
     this.icons.close();
     this.rounds.close();
     this.capture.release();

@@ -1,30 +1,17 @@
-import { readFile } from 'node:fs/promises';
 import { fail } from '../../common/http-error.ts';
-import { shippedFile } from '../../common/node/shipped-files.ts';
 import { checkObject } from '../../common/record-checks.ts';
 import { isAccessVersion, replacePassword } from '../access-routes.ts';
 import { body, type Call, json, same } from '../http.ts';
 import type { Library } from '../library.ts';
+import { assertOwnerPages, sendPageFile } from '../owner-pages.ts';
 import { validatePassword } from '../passwords.ts';
 import { roomAccess } from '../room-access.ts';
 
-const HTML = 'text/html; charset=utf-8';
-const PAGE_FILES: ReadonlyMap<string, { file: string; type: string }> = new Map([
-  ['/admin', { file: 'server/admin/admin.html', type: HTML }],
-  ['/admin/', { file: 'server/admin/admin.html', type: HTML }],
-  ['/admin.js', { file: 'server/admin/admin.js', type: 'text/javascript; charset=utf-8' }],
+const PAGE_FILES: ReadonlyMap<string, string> = new Map([
+  ['/admin', 'server/admin/admin.html'],
+  ['/admin/', 'server/admin/admin.html'],
+  ['/admin.js', 'server/admin/admin.js'],
 ]);
-
-const CONTENT_SECURITY_POLICY = [
-  "default-src 'none'",
-  "script-src 'self'",
-  "style-src 'unsafe-inline'",
-  "connect-src 'self'",
-  "img-src 'self'",
-  "base-uri 'none'",
-  "form-action 'self'",
-  "frame-ancestors 'none'",
-].join('; ');
 
 /**
  * The owner's page, where any room gets a new password without the old one. Only the owner key opens it, never the
@@ -34,17 +21,10 @@ export async function handleAdmin(call: Call, library: Library, ownerKey: string
   const { request, response, url } = call;
   const page = PAGE_FILES.get(url.pathname);
   if (!page && !url.pathname.startsWith('/api/admin/')) return false;
-  if (ownerKey === undefined) fail(404, 'Trang quản trị chưa được bật trên máy chủ này.');
+  assertOwnerPages(ownerKey);
 
   if (page && request.method === 'GET') {
-    const content = await readFile(shippedFile(page.file));
-    response.writeHead(200, {
-      'Content-Type': page.type,
-      'Content-Length': content.length,
-      'Cache-Control': 'no-store',
-      'Content-Security-Policy': CONTENT_SECURITY_POLICY,
-    });
-    response.end(content);
+    await sendPageFile(response, page, { images: "'self'", forms: "'self'" });
     return true;
   }
 

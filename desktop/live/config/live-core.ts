@@ -1,6 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
-import type { LiveStatus } from '../../../common/live/live.ts';
+import type { LiveStatus, SyncStatus } from '../../../common/live/live.ts';
 import type { TestRunStatus } from '../../../common/live/test-run.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { Timers } from '../timers.ts';
@@ -17,6 +17,8 @@ export type LiveServiceEvents = {
   test: [status: TestRunStatus];
   /** What is known of a guest of the live has changed. */
   idols: [change: { memberId: string }];
+  /** A run of the central sync has ended. */
+  sync: [status: SyncStatus];
   /** A sentence for the MC. */
   warning: [message: string];
 };

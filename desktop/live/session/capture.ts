@@ -23,6 +23,7 @@ export interface CaptureOptions {
 }
 
 interface CaptureParts {
+  sync: { status(): LiveStatus['sync'] };
   rooms: RoomConfigs;
   rounds: Rounds;
   interactions: InteractionCounts;
@@ -65,7 +66,7 @@ export class Capture {
       roomId: this.#running?.roomId ?? null,
       account: this.#running?.account ?? null,
       ...this.#state,
-      sync: { state: 'off', pending: 0 },
+      sync: this.#parts.sync.status(),
       testRun: this.#parts.testRuns.testSummary(),
     };
   }

@@ -1,0 +1,46 @@
+/** A whole live session, as a PC hands it to the central reports. Times are milliseconds since the epoch. */
+export interface SessionExport {
+  format: 1;
+  /** The PC's host name. */
+  device?: string | null;
+  session: {
+    id: string;
+    roomId: string;
+    roomName?: string | null;
+    tiktokAccount: string;
+    source: string;
+    startedAt: number;
+    /** Null while the session is open. */
+    endedAt: number | null;
+  };
+  /** The room's roster of now, which may lack Dancers who got gifts earlier. */
+  dancers: { id: string; name: string }[];
+  /** In booking order. */
+  gifts: UploadedGift[];
+  rounds: { id: number; number: number; mode: string; startedAt: number; endedAt: number | null }[];
+  /** Oldest first. */
+  adjustments: {
+    id: number;
+    roundId: number | null;
+    dancerId: string;
+    points: number;
+    actor?: string | null;
+    reason?: string | null;
+    at: number;
+  }[];
+}
+
+export interface UploadedGift {
+  id: number;
+  at: number;
+  userId: string;
+  uniqueId?: string | null;
+  nickname?: string | null;
+  giftId: string;
+  giftName?: string | null;
+  units: number;
+  diamondsEach: number;
+  pointsEach: number;
+  /** Null for a gift that counts for nobody yet. */
+  allocation: { rule: string; parts: readonly { dancerId: string; weight: number }[] } | null;
+}

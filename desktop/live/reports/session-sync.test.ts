@@ -1,0 +1,100 @@
+import assert from 'node:assert/strict';
+import { type TestContext, test } from 'node:test';
+import type { SessionExport } from '../../../common/live/session-export.ts';
+import { openLive } from '../testing/open-live.ts';
+
+const actor = 'test';
+
+function syncedLive(t: TestContext) {
+  const pc = openLive(t);
+  const uploads: SessionExport[] = [];
+  let gifts = 0;
+  return {
+    pc,
+    uploads,
+    open: (teamId: string, simulated = false) => {
+      pc.timers.pass(1);
+      return pc.live.ledger.sessions.openSession({
+        teamId,
+        tiktokAccount: 'studio',
+        simulated,
+        actor,
+        at: pc.timers.now(),
+      });
+    },
+    end: (id: string) => pc.live.ledger.sessions.endSession(id, { actor, at: pc.timers.now() }),
+    send: (id: string) =>
+      pc.live.ledger.booking.ingest(id, {
+        msgId: String(++gifts),
+        userId: 'an',
+        giftId: '5',
+        diamondCount: 1,
+        repeatCount: 1,
+      }),
+    start: (meanwhile = (_id: string) => {}) =>
+      pc.live.sync.startSync(async (upload) => {
+        meanwhile(upload.session.id);
+        uploads.push(upload);
+      }),
+  };
+}
+
+test('real sessions go when they have changed: after ten quiet seconds, and once', async (t) => {
+  const { pc, uploads, open, end, send, start } = syncedLive(t);
+  const [real, trial] = [open('phong'), open('khac.thu', true)];
+  assert.equal((await start()).sent, 1);
+  send(trial);
+  send(real);
+  assert.equal(pc.live.capture.status().sync.pending, 1);
+  const ran = new Promise((resolve) => pc.live.once('sync', resolve));
+  pc.timers.pass(10_000);
+  assert.deepEqual(await ran, { state: 'ok', sent: 1, pending: 0, at: pc.timers.now() });
+  assert.deepEqual(
+    uploads.map(({ session, gifts }) => [session.id, gifts.length]),
+    [
+      [real, 0],
+      [real, 1],
+    ],
+  );
+
+  pc.restart();
+  assert.equal((await start()).sent, 0);
+  end(real);
+  await Promise.all([pc.live.sync.syncNow(), pc.live.sync.syncNow()]);
+  assert.equal(uploads.length, 3);
+
+  // A new name changes both exports, but a session that was sent long ago is not looked at again.
+  pc.restart();
+  const unsent = open('phong');
+  end(unsent);
+  pc.live.rooms.setRoomConfig('phong', { roomName: 'Tên mới' });
+  pc.timers.sleep(8 * 86_400_000);
+  await start();
+  assert.deepEqual(
+    uploads.slice(3).map(({ session }) => [session.id, session.roomName]),
+    [[unsent, 'Tên mới']],
+  );
+});
+
+test('a session that is always refused holds up no other', async (t) => {
+  const { pc, uploads, open, start } = syncedLive(t);
+  const [refused, later] = [open('mot'), open('hai')];
+  const first = await start((id) => assert(id !== refused, 'Phiên quá lớn.'));
+  assert.deepEqual([first.state, first.message, first.pending, uploads.length], ['error', 'Phiên quá lớn.', 2, 0]);
+  assert.equal((await pc.live.sync.syncNow()).pending, 1);
+  assert.deepEqual(
+    uploads.map(({ session }) => session.id),
+    [later],
+  );
+});
+
+test('a live that ends during its upload is sent again', async (t) => {
+  const { pc, uploads, open, end, start } = syncedLive(t);
+  open('phong');
+  assert.equal((await start((id) => uploads.length === 0 && end(id))).pending, 1);
+  await pc.live.sync.syncNow();
+  assert.deepEqual(
+    uploads.map(({ session }) => session.endedAt),
+    [null, pc.timers.now()],
+  );
+});

@@ -1,0 +1,181 @@
+import { createHash } from 'node:crypto';
+import { hostname } from 'node:os';
+import { setImmediate as otherWork } from 'node:timers/promises';
+import { errorMessage } from '../../../common/error-message.ts';
+import type { SyncStatus } from '../../../common/live/live.ts';
+import type { SessionExport, UploadedGift } from '../../../common/live/session-export.ts';
+import { unhurried } from '../../../common/node/unhurried.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import type { LiveCore } from '../config/live-core.ts';
+import type { RoomConfigs } from '../config/room-configs.ts';
+import type { Timer } from '../timers.ts';
+
+/** Resolves when the server has accepted the session; fails with the sentence to show. */
+export type UploadSession = (session: SessionExport) => Promise<unknown>;
+
+/** A session that ended longer ago, and was uploaded, is not looked at again after a start. */
+const RECHECK_MS = 7 * 86_400_000;
+
+/** Keeps the server's copy of every real session up to date. The room never waits for it. */
+export class SessionSync {
+  readonly #core: LiveCore;
+  readonly #rooms: RoomConfigs;
+  /** Sessions that may differ from the server's copy, in the order in which they will go. */
+  readonly #dirty = new Set<string>();
+  #sending: string | null = null;
+  #upload: UploadSession | null = null;
+  #debounceMs = 0;
+  #lastRun: Omit<SyncStatus, 'pending'> = { state: 'off' };
+  #run: Promise<SyncStatus> | null = null;
+  #interval: Timer | undefined;
+  #debounce: Timer | undefined;
+
+  constructor(core: LiveCore, rooms: RoomConfigs) {
+    this.#core = core;
+    this.#rooms = rooms;
+  }
+
+  status(): SyncStatus {
+    const isOnItsWay = this.#sending !== null && !this.#dirty.has(this.#sending);
+    return { ...this.#lastRun, pending: this.#dirty.size + (isOnItsWay ? 1 : 0) };
+  }
+
+  /** Answers the first run. A busy live never falls quiet: the interval bounds how old the server's copy gets. */
+  startSync(upload: UploadSession, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
+    const { ledger, timers } = this.#core;
+    this.#upload = upload;
+    this.#debounceMs = debounceMs;
+    const hashes = this.#hashes();
+    for (const { id, simulated, endedAt } of ledger.sessions.allSessions()) {
+      const isSettled = id in hashes && endedAt !== null && timers.now() - endedAt >= RECHECK_MS;
+      if (!simulated && !isSettled) this.#dirty.add(id);
+    }
+    const tick = () => {
+      this.#interval = timers.setTimer(tick, intervalMs);
+      this.#syncUnasked();
+    };
+    this.#interval = timers.setTimer(tick, intervalMs);
+    return this.syncNow();
+  }
+
+  /** The ledger has changed something of this session. */
+  markChanged(sessionId: string): void {
+    if (!this.#isReal(sessionId)) return;
+    this.#dirty.add(sessionId);
+    this.#scheduleSync();
+  }
+
+  /** One run at a time: while one is going, this is that run. */
+  syncNow(): Promise<SyncStatus> {
+    if (!this.#upload) return Promise.resolve(this.status());
+    this.#run ??= this.#sendMarked(this.#upload).finally(() => {
+      this.#run = null;
+    });
+    return this.#run;
+  }
+
+  /** Lets other work go on while it reads the gifts. */
+  async exportSession(sessionId: string): Promise<SessionExport> {
+    const { ledger } = this.#core;
+    const { id, teamId: roomId, tiktokAccount, source, startedAt, endedAt } = ledger.sessions.session(sessionId);
+    const roomName = this.#rooms.roomName(roomId) || null;
+    const gifts: UploadedGift[] = [];
+    for await (const gift of unhurried(ledger.boards.streamGifts(id))) gifts.push(gift);
+    return {
+      format: 1,
+      device: hostname(),
+      session: { id, roomId, roomName, tiktokAccount, source, startedAt, endedAt },
+      dancers: this.#rooms.roomConfig(roomId).roster.map(({ id, name }) => ({ id, name })),
+      gifts,
+      rounds: ledger.sessions.rounds(id).map(({ config: _, ...round }) => round),
+      adjustments: ledger.records.adjustments(id, { limit: 1_000_000 }).reverse(),
+    };
+  }
+
+  close(): void {
+    this.#upload = null;
+    this.#core.timers.clearTimer(this.#interval);
+    this.#core.timers.clearTimer(this.#debounce);
+  }
+
+  /** As a run sees it, which began with an upload function. */
+  get #isClosed(): boolean {
+    return this.#upload === null;
+  }
+
+  #scheduleSync(): void {
+    if (!this.#upload) return;
+    const { timers } = this.#core;
+    timers.clearTimer(this.#debounce);
+    this.#debounce = timers.setTimer(() => this.#syncUnasked(), this.#debounceMs);
+  }
+
+  #syncUnasked(): void {
+    this.syncNow().catch((error) => console.error('Dịch vụ live:', error));
+  }
+
+  async #sendMarked(upload: UploadSession): Promise<SyncStatus> {
+    let sent = 0;
+    for (const sessionId of [...this.#dirty]) {
+      // Before the export: what changes from here on marks the session anew.
+      this.#dirty.delete(sessionId);
+      this.#sending = sessionId;
+      let refusal: string | null = null;
+      try {
+        const session = await this.exportSession(sessionId);
+        const hash = hashOf(session);
+        // The text of a long live takes a while, for the hash and again for the request: not both in one go.
+        await otherWork();
+        if (this.#isClosed || hash === this.#hashes()[sessionId]) continue;
+        refusal = await upload(session).then(() => null, errorMessage);
+        if (refusal === null && !this.#isClosed) {
+          this.#core.config.set('sync', { ...this.#hashes(), [sessionId]: hash });
+          sent++;
+        }
+      } catch (error) {
+        // Closed meanwhile, and the ledger with it: the next start looks at the session again.
+        if (this.#isClosed) return this.status();
+        this.#markLast(sessionId);
+        throw error;
+      } finally {
+        this.#sending = null;
+      }
+      if (refusal !== null) {
+        this.#markLast(sessionId);
+        return this.#endRun({ state: 'error', message: refusal });
+      }
+    }
+    return this.#endRun({ state: 'ok', sent });
+  }
+
+  /** So that a session which always fails holds up no other. */
+  #markLast(sessionId: string): void {
+    this.#dirty.delete(sessionId);
+    this.#dirty.add(sessionId);
+  }
+
+  #endRun(outcome: Omit<SyncStatus, 'pending'>): SyncStatus {
+    this.#lastRun = { ...outcome, at: this.#core.timers.now() };
+    const status = this.status();
+    this.#core.events.emit('sync', status);
+    return status;
+  }
+
+  #isReal(sessionId: string): boolean {
+    const { sessions } = this.#core.ledger;
+    return sessions.teamOf(sessionId) !== null && !sessions.session(sessionId).simulated;
+  }
+
+  /** By session id, of the export that the server accepted last. */
+  #hashes(): Record<string, unknown> {
+    const hashes = this.#core.config.get('sync');
+    return isRecord(hashes) ? hashes : {};
+  }
+}
+
+/** Another host name is no change. */
+function hashOf(session: SessionExport): string {
+  return createHash('sha1')
+    .update(JSON.stringify({ ...session, device: null }))
+    .digest('hex');
+}

@@ -1,0 +1,53 @@
+import { reportTime } from './report-days.ts';
+import type { GiftRow, PeriodRow } from './report-records.ts';
+
+type Cell = string | number | null;
+type Columns<Row> = Record<string, (row: Row) => Cell>;
+
+const SUMMARY: Columns<PeriodRow> = {
+  Phòng: (row) => row.roomName,
+  Dancer: (row) => row.dancer,
+  'Số phiên': (row) => row.sessions,
+  'Số quà': (row) => row.units,
+  'Kim cương': (row) => row.diamonds,
+  'Điểm quà': (row) => row.giftPoints,
+  'Thưởng/phạt': (row) => row.adjustPoints,
+  'Tổng điểm': (row) => row.total,
+};
+
+const GIFTS: Columns<GiftRow> = {
+  'Thời gian': (gift) => reportTime(gift.at),
+  'Người tặng': (gift) => gift.nickname,
+  'TikTok ID': (gift) => gift.unique_id,
+  'Mã người dùng': (gift) => gift.user_id,
+  Quà: (gift) => gift.gift_name,
+  'Mã quà': (gift) => gift.gift_id,
+  'Số lượng': (gift) => gift.units,
+  'Kim cương/quà': (gift) => gift.diamonds_each,
+  'Tổng kim cương': (gift) => gift.units * gift.diamonds_each,
+  Điểm: (gift) => gift.units * gift.points_each,
+  Dancer: (gift) => (gift.dancers.length > 0 ? gift.dancers.join(' + ') : 'Chờ gán'),
+  'Cách gán': (gift) => gift.rule,
+};
+
+export const summaryCsv = (rows: readonly PeriodRow[]) => table(SUMMARY, rows);
+export const giftsCsv = (rows: readonly GiftRow[]) => table(GIFTS, rows);
+
+function table<Row>(columns: Columns<Row>, rows: readonly Row[]): string {
+  const cells = Object.values(columns);
+  return toCsv(
+    Object.keys(columns),
+    rows.map((row) => cells.map((cell) => cell(row))),
+  );
+}
+
+/** With a byte order mark, without which Excel misreads Vietnamese. */
+function toCsv(header: readonly string[], rows: readonly (readonly Cell[])[]): string {
+  return `\ufeff${[header, ...rows].map((row) => `${row.map(csvCell).join(',')}\r\n`).join('')}`;
+}
+
+/** Viewers choose their own names: none may become a formula. */
+function csvCell(cell: Cell): string {
+  const text = String(cell ?? '').replace(/^[=+\-@\t\r]/, "'$&");
+  return /[",\n\r;]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}

@@ -1,0 +1,3 @@
+import { startReports } from './reports.page.ts';
+
+startReports();
