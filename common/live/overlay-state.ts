@@ -23,7 +23,11 @@ export interface OverlayState extends WidgetFormatViews {
   extras: ExtrasView;
   hide: AutoHideView;
   /** The picture packs that the room has chosen. */
-  skins: { solo: SoloSkinView | null };
+  skins: {
+    solo: SoloSkinView | null;
+    /** Read by no view: a server elsewhere keeps these files of a pack while the rest is on its way. */
+    soloFiles?: string[];
+  };
 }
 
 export interface DancerScore {

@@ -1,3 +1,5 @@
+import type { ImageType } from './image-info.ts';
+
 // What travels between a PC and a widget server elsewhere.
 
 export interface WidgetPushPayload {
@@ -27,15 +29,13 @@ export const RELAY_PICTURE: Readonly<Record<PictureKind, number>> = {
   skin: 12 * 1024 * 1024,
 };
 
-export type PictureExtension = 'png' | 'gif' | 'webp';
-
 /** A picture named by its content. Its key is `KIND/NAME`, and a state calls it `asset/KIND/NAME`. */
 export interface PictureName {
   kind: PictureKind;
   /** `SHA256.EXTENSION` */
   name: string;
   sha256: string;
-  extension: PictureExtension;
+  extension: ImageType;
   /** Media type. */
   type: string;
 }
@@ -51,7 +51,7 @@ const ASSET_REF = new RegExp(`"asset/(${KEY})(?:\\?[^"]*)?"`, 'g');
 
 /** Null for anything but the key of a picture. */
 export function readPictureKey(key: string): PictureName | null {
-  const match = ASSET_KEY.exec(key) as [string, PictureKind, string, string, PictureExtension] | null;
+  const match = ASSET_KEY.exec(key) as [string, PictureKind, string, string, ImageType] | null;
   if (!match) return null;
   const [, kind, name, sha256, extension] = match;
   return { kind, name, sha256, extension, type: `image/${extension}` };

@@ -6,8 +6,8 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { Chain } from '../../common/chain.ts';
 import { fail } from '../../common/http-error.ts';
+import { imageType } from '../../common/live/image-info.ts';
 import { PICTURE_KINDS, type PictureKind, RELAY_PICTURE, readPictureKey } from '../../common/live/widget-push.ts';
-import { pictureType } from '../../common/node/picture-type.ts';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { HEADERS, KEEP_FOR_GOOD, refuse } from '../../common/node/widgets/widget-files.ts';
 import { quietly } from '../../common/quietly.ts';
@@ -54,7 +54,7 @@ export class RoomPictures {
     const limit = RELAY_PICTURE[kind];
     const bytes = await readBody(request, limit, `Ảnh quá lớn (tối đa ${sizeText(limit)}).`);
     if (hash('sha256', bytes) !== sha256) fail(400, 'Nội dung ảnh không khớp mã băm trong tên.');
-    if (pictureType(bytes) !== extension) fail(415, `Ảnh không phải ${extension.toUpperCase()} như đuôi tệp.`);
+    if (imageType(bytes) !== extension) fail(415, `Ảnh không phải ${extension.toUpperCase()} như đuôi tệp.`);
 
     const path = this.#path(roomId, key);
     await this.#writes.run(async () => {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFileSync, statSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pictureType } from '../../../common/node/picture-type.ts';
+import { imageType } from '../../../common/live/image-info.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isLedgerId, isText, refuse } from '../checks.ts';
@@ -141,7 +141,7 @@ function isSmallPng(bytes: Uint8Array): boolean {
 }
 
 function isPng(bytes: Uint8Array): boolean {
-  return bytes.length > 8 && pictureType(bytes) === 'png';
+  return bytes.length > 8 && imageType(bytes) === 'png';
 }
 
 function idolKey(memberId: string): string {

@@ -1,6 +1,8 @@
 import { hash } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { imageType } from '../../../common/live/image-info.ts';
+import type { SkinManifest } from '../../../common/live/packs/manifest.ts';
 import {
   type PictureKind,
   type PictureName,
@@ -8,7 +10,6 @@ import {
   readPictureKey,
   type WidgetPicture,
 } from '../../../common/live/widget-push.ts';
-import { pictureType } from '../../../common/node/picture-type.ts';
 import { readReferenceHashes } from '../../../common/node/reference-pictures.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { refuse } from '../checks.ts';
@@ -26,7 +27,7 @@ export interface PictureUpload extends PictureName {
   pack?: string;
 }
 
-export type PictureSources = PictureStores;
+export type PictureSources = PictureStores & { skins?: { manifest(packId: string): SkinManifest | null } };
 
 /** Decides which pictures may leave this PC. Reference art never does, and nothing does while its list is unknown. */
 export class PublicPictures {
@@ -50,12 +51,18 @@ export class PublicPictures {
   }
 
   /** The bytes to send. They are checked once more: the file may have been replaced since it was listed. */
-  async read({ kind, name, type, path, sha256, extension }: PictureUpload): Promise<WidgetPicture> {
+  async read({ kind, name, type, path, sha256, extension, pack }: PictureUpload): Promise<WidgetPicture> {
     const data = await readFile(path);
     const isSame = data.length <= RELAY_PICTURE[kind] && hash('sha256', data) === sha256;
-    const mayLeave = this.#mayLeave(sha256);
-    if (!isSame || !mayLeave || pictureType(data) !== extension) refuse('Thiếu nội dung ảnh đã kiểm.');
+    const mayLeave = this.#mayLeave(sha256) && (pack === undefined || this.soloLeaves(pack));
+    if (!isSame || !mayLeave || imageType(data) !== extension) refuse('Thiếu nội dung ảnh đã kiểm.');
     return { kind, name, type, data };
+  }
+
+  /** One reference picture keeps a whole pack here, even one that no layer uses. */
+  soloLeaves(packId: string): boolean {
+    const manifest = this.#sources.skins?.manifest(packId);
+    return manifest?.kind === 'solo' && Object.values(manifest.sha256).every((sha256) => this.#mayLeave(sha256));
   }
 
   #mayLeave(sha256: string): boolean {

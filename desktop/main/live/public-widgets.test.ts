@@ -45,6 +45,9 @@ test('a room shows in nine sources through the company server, and through the c
     await source.locator('.points', { hasText: /^0$/ }).waitFor();
   }
   await context.pages()[0]?.close();
+  const abandoned = await context.newPage();
+  await abandoned.addInitScript('SharedWorker = class { port = new MessageChannel().port1 }');
+  await abandoned.goto(link);
   await app.page.evaluate((id) => studio.live.simulate(id, 'hoa', ['lan']), roomId);
   for (const source of context.pages()) await source.locator('.points', { hasText: /^1$/ }).waitFor();
 

@@ -1,7 +1,8 @@
 import { Chain } from '../../../../common/chain.ts';
+import type { SoloSkinView } from '../../../../common/live/packs/views.ts';
 import type { ProfileCardView } from '../../../../common/live/profile-card.ts';
 import { namedPictures } from '../../../../common/live/widget-push.ts';
-import type { WidgetRelayView, WidgetSync } from '../../../../common/live/widget-server.ts';
+import type { RelaySolo, WidgetRelayView, WidgetSync } from '../../../../common/live/widget-server.ts';
 import { quietly } from '../../../../common/quietly.ts';
 import { refuse } from '../../checks.ts';
 import { configuredGiftIds } from '../../config/gift-bindings.ts';
@@ -13,7 +14,7 @@ import { entryOf } from '../../entry-of.ts';
 import type { GiftTypes } from '../../sources/gift-types.ts';
 import type { Timer } from '../../timers.ts';
 import { type PictureSources, type PictureUpload, PublicPictures } from '../public-pictures.ts';
-import { onlyPictures, publicCards, publicOverlayState } from '../public-state.ts';
+import { onlyPictures, publicCards, publicOverlayState, publicSolo } from '../public-state.ts';
 import type { Widgets } from '../widget-state.ts';
 import { type PushOutcome, PushTurns, RETRY_MS } from './push-turns.ts';
 import { SentPictures } from './sent-pictures.ts';
@@ -111,6 +112,13 @@ export class WidgetPush {
     return publicCards(cards, takes ? this.#pictures : null);
   }
 
+  /** Null when the link for LIVE Studio shows Solo without this pack. */
+  relaySolo(skin: SoloSkinView | null): RelaySolo | null {
+    if (!skin || !this.#transport) return null;
+    const { takesPictures, takesSkins } = this.#server();
+    return takesPictures === false || takesSkins === false ? null : publicSolo(skin, this.#pictures);
+  }
+
   close(): void {
     this.#transport = null;
     this.#era += 1;
@@ -143,7 +151,7 @@ export class WidgetPush {
   async #push(roomId: string): Promise<PushOutcome> {
     const era = this.#era;
     const server = this.#server();
-    const built = this.#build(roomId);
+    const built = this.#build(roomId, server);
     if (!built || !this.#transport) return null;
     const { pictures } = this.#roomAt(server, roomId);
     pictures.want(built.assets);
@@ -161,12 +169,13 @@ export class WidgetPush {
   }
 
   /** Null when the state can't be made now: the pages keep what they show. */
-  #build(roomId: string) {
+  #build(roomId: string, { takesSkins = false }: Server) {
     const { widgets, rooms, giftTypes } = this.#parts;
     try {
       const own = widgets.overlayState(roomId);
-      const { state, assets } = publicOverlayState(own, this.#pictures);
-      if (assets.length > 0) this.#roomsWithPictures.add(roomId);
+      const { state, assets } = publicOverlayState(own, this.#pictures, { skins: takesSkins });
+      const holdsPack = !takesSkins && publicSolo(own.skins.solo, this.#pictures) !== null;
+      if (assets.length > 0 || holdsPack) this.#roomsWithPictures.add(roomId);
       else this.#roomsWithPictures.delete(roomId);
       const gifts = giftTypes.knownGifts(configuredGiftIds(rooms.roomConfig(roomId)));
       const iconUrls = gifts.flatMap(({ giftId, imageUrl }) => (imageUrl ? [[giftId, imageUrl] as const] : []));
