@@ -18,7 +18,15 @@ test('a first start makes a library with one room, and a second server is refuse
   const { server, dataDir, client } = await testServer(t);
   const { rooms, assets, revision } = await client.state();
   assert.deepEqual([rooms.length, rooms[0]?.name, assets.length, revision], [1, 'Phòng live 01', 0, 1]);
-  assert.deepEqual((await readdir(dataDir)).sort(), ['.server-lock.json', 'media', 'state.json']);
+  assert.deepEqual((await readdir(dataDir)).sort(), [
+    '.server-lock.json',
+    'live-reports.sqlite',
+    'live-reports.sqlite-shm',
+    'live-reports.sqlite-wal',
+    'media',
+    'state.json',
+    'widget-icons',
+  ]);
 
   await assert.rejects(startServer({ dataDir, token: TOKEN }), IN_USE);
   await server.close();

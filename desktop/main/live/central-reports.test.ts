@@ -34,7 +34,7 @@ test("the owner's page and the backup hold what the ledger holds, to the last di
     booking.ingest(id, { msgId: `m${n}`, userId: `khach-${n % 7}`, giftId: String(n % 3), ...worth });
   }
   const thirds = roster.map(({ id }) => ({ dancerId: id, weight: 1 }));
-  for (const gift of corrections.pendingGifts(id).slice(2))
+  for (const gift of corrections.pendingGifts(id).slice(1))
     corrections.assignGift(gift.id, thirds, { actor, reason: 'Chia đều' });
   corrections.adjust(id, { dancerId: 'thu', points: -5, actor, reason: 'Vào trễ' });
 
@@ -59,7 +59,7 @@ test("the owner's page and the backup hold what the ledger holds, to the last di
   await page.click('.pick');
   await page.waitForSelector('#detail');
   const { units, diamonds } = boards.received(id);
-  assert.deepEqual(await page.locator('#kpis dd').allTextContents(), [1, units, diamonds, 2].map(shown));
+  assert.deepEqual(await page.locator('#kpis dd').allTextContents(), [1, units, diamonds, 1].map(shown));
   assert.deepEqual(
     await page.locator('#dancers td:is(:first-child, :last-child)').allTextContents(),
     boards.scoreboard(id).flatMap(({ dancerId, total }) => [names.get(dancerId), shown(total)]),
