@@ -32,7 +32,7 @@ test('a first start makes a library with one room, and a second server is refuse
   await server.close();
   const next = await startServer({ dataDir, token: TOKEN });
   await next.close();
-  assert.deepEqual((await readdir(dataDir)).sort(), ['media', 'state.json']);
+  assert.deepEqual((await readdir(dataDir)).sort(), ['live-reports.sqlite', 'media', 'state.json', 'widget-icons']);
 });
 
 test('a start with a bad option is refused', async () => {

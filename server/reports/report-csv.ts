@@ -1,3 +1,4 @@
+import { unhurried } from '../../common/node/unhurried.ts';
 import { reportTime } from './report-days.ts';
 import type { GiftRow, PeriodRow } from './report-records.ts';
 
@@ -30,20 +31,15 @@ const GIFTS: Columns<GiftRow> = {
   'Cách gán': (gift) => gift.rule,
 };
 
-export const summaryCsv = (rows: readonly PeriodRow[]) => table(SUMMARY, rows);
-export const giftsCsv = (rows: readonly GiftRow[]) => table(GIFTS, rows);
+export const summaryCsv = (rows: readonly PeriodRow[]) => toCsv(SUMMARY, rows);
+export const giftsCsv = (rows: readonly GiftRow[]) => toCsv(GIFTS, rows);
 
-function table<Row>(columns: Columns<Row>, rows: readonly Row[]): string {
-  const cells = Object.values(columns);
-  return toCsv(
-    Object.keys(columns),
-    rows.map((row) => cells.map((cell) => cell(row))),
-  );
-}
-
-/** With a byte order mark, without which Excel misreads Vietnamese. */
-function toCsv(header: readonly string[], rows: readonly (readonly Cell[])[]): string {
-  return `\ufeff${[header, ...rows].map((row) => `${row.map(csvCell).join(',')}\r\n`).join('')}`;
+/** With a byte order mark, without which Excel misreads Vietnamese. Widgets go on while a long list is written. */
+async function toCsv<Row>(columns: Columns<Row>, rows: readonly Row[]): Promise<string> {
+  const line = (cells: readonly Cell[]) => `${cells.map(csvCell).join(',')}\r\n`;
+  let text = `\ufeff${line(Object.keys(columns))}`;
+  for await (const row of unhurried(rows)) text += line(Object.values(columns).map((cell) => cell(row)));
+  return text;
 }
 
 /** Viewers choose their own names: none may become a formula. */

@@ -62,12 +62,12 @@ async function answerOwner({ response, url }: Call, store: LiveStore): Promise<v
     });
   }
   if (route === 'summary.csv') {
-    return sendCsv(response, 'tong-hop-dancer.csv', summaryCsv(await store.periodSummary(period)));
+    return sendCsv(response, 'tong-hop-dancer.csv', await summaryCsv(await store.periodSummary(period)));
   }
   const [, encodedId = '', giftList] =
     /^sessions\/([^/]+)(\/gifts\.csv)?$/.exec(route) ?? fail(404, 'Không tìm thấy báo cáo.');
   const { id } = store.session(decoded(encodedId)) ?? fail(404, 'Không tìm thấy phiên.');
-  if (giftList) sendCsv(response, `qua-${id.slice(0, 8)}.csv`, giftsCsv(store.giftRows(id)));
+  if (giftList) sendCsv(response, `qua-${id.slice(0, 8)}.csv`, await giftsCsv(store.giftRows(id)));
   else json(response, 200, store.sessionReport(id));
 }
 
