@@ -24,7 +24,9 @@ import { createPerformQueue } from './gifts/perform-queue.ts';
 import { Shortcuts } from './keys/shortcuts.ts';
 import { createLibraryPage } from './library/library-page.ts';
 import { createMusicPage } from './music/music-page.ts';
-import type { LivePanel } from './panel/live-panel.ts';
+import type { LivePanel } from './panel/live-panel.tsx';
+import { openGiftPicker } from './panel/parts/gift-picker.tsx';
+import { autoplay } from './panel/stored-choices.ts';
 import { createGiftCueDriver } from './playback/gift-cue-driver.ts';
 import { pageTimers } from './playback/heard-time.ts';
 import { createPadPlayer } from './playback/pad-player.ts';
@@ -44,6 +46,8 @@ export interface WindowParts {
   navigation: Navigation;
   live: LivePanel;
   saves: RoomSaves;
+  /** Saves at once all that waits, on the live pages too. */
+  flushSettings(): Promise<void>;
   library: LibraryFollower;
   roomSwitch: RoomSwitch;
   /** Opens a room and what belongs to it; asks for its password when it is locked. */
@@ -55,10 +59,9 @@ export interface WindowParts {
 /** Builds every part that shows the open room, in the order in which they are drawn and asked for keys. */
 export function createAreas(
   desk: Desk,
-  { navigation, live, saves, library, roomSwitch, openRoom, run }: WindowParts,
+  { navigation, live, saves, flushSettings, library, roomSwitch, openRoom, run }: WindowParts,
 ): Area[] {
   const { studio, state, toast } = desk;
-  const flushSettings = () => saves.flushSettings();
 
   // The road of a sound: pad or key, driver, engine.
   const transport = new Transport(desk.engine);
@@ -73,7 +76,7 @@ export function createAreas(
     performQueue,
     line: byId('gift-queue'),
     live: studio.live,
-    autoplay: () => live.autoplay(),
+    autoplay: autoplay.get,
     storage: localStorage,
     timers: pageTimers,
   });
@@ -107,7 +110,14 @@ export function createAreas(
     editing,
     reveal: () => boardSwitch.chooseBoard('dancers'),
   });
-  const dancerBoard = new DancerBoard(desk, { transport, driver, openEditor, flushSettings, giftDock: giftDock.root });
+  const dancerBoard = new DancerBoard(desk, {
+    transport,
+    driver,
+    openEditor,
+    flushSettings,
+    giftDock: giftDock.root,
+    liveGifts: { context: live.giftContext, pick: openGiftPicker },
+  });
 
   const buttons = createTransportButtons(desk, {
     transport,
@@ -138,7 +148,7 @@ export function createAreas(
   return [
     createTitleBar(desk, { beforeClose: flushSettings, openConnection }),
     createRooms(desk, { flushSettings, openRoom, refresh }),
-    createLiveMarks(() => state.selectedRoomId, localStorage),
+    createLiveMarks(() => state.selectedRoomId),
     createBackgroundLayer(desk, live),
     appearance,
     access,
@@ -148,7 +158,7 @@ export function createAreas(
     giftDock,
     dancerBoard,
     driver,
-    createAutoplaySwitch({ live, storage: localStorage, toast }),
+    createAutoplaySwitch(toast),
     levels,
     transport,
     playlist,

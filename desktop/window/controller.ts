@@ -1,4 +1,4 @@
-import type { Studio } from '../../common/bridge.ts';
+import type { ShownRoom, Studio } from '../../common/bridge.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { AudioEngine } from '../audio/audio-engine.ts';
 import { createAreas } from './areas.ts';
@@ -14,7 +14,7 @@ import { swallowStrayFiles } from './kit/drops.ts';
 import { closeMenu } from './kit/menu.ts';
 import { createNotices } from './kit/notices.ts';
 import { searchable } from './kit/searchable.ts';
-import { createLivePanel } from './panel/live-panel.ts';
+import { createLivePanel, type LivePanel } from './panel/live-panel.tsx';
 import { readDeviceSettings, saveDeviceSettings } from './state/device-settings.ts';
 import { createImporter } from './state/import-audio.ts';
 import { LibraryFollower } from './state/library-follower.ts';
@@ -60,17 +60,17 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   };
 
   const search = byId('global-search', HTMLInputElement);
-  /** The live side has been asked about the open room. */
-  let knowsLive = false;
+  /** The room as the live side was last asked about it. */
+  let liveRoom: ShownRoom | undefined;
   const areas: Area[] = [];
-  const live = createLivePanel({
+  const live: LivePanel = createLivePanel({
     host: byId('live-panel'),
-    load: async () => {
-      const room = state.openRoom();
-      const snapshot = room && (await studio.live.snapshot(room.id));
-      // It may have been left or locked meanwhile.
-      return room?.id === state.openRoom()?.id ? snapshot : undefined;
-    },
+    live: studio.live,
+    getRoom: () => state.openRoom(),
+    toast,
+    act,
+    playPad: (id) => run(id),
+    navigate: (page) => navigation.showLive(page),
     onSnapshot: (snapshot) => {
       for (const area of areas) area.showLive?.(snapshot);
     },
@@ -79,14 +79,25 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     isLocked: () => state.roomLocked(),
     live,
     onPanel: (panel) => {
+      live.redraw();
       for (const area of areas) area.onPanel?.(panel);
     },
   });
   const view = { render, leaveRoom, promptLockedRoom };
   const library = new LibraryFollower({ studio, state, saves, view });
-  const roomSwitch = new RoomSwitch({ studio, state, saves, view, storage: localStorage });
+  const flushSettings = async () => {
+    await live.flush();
+    await saves.flushSettings();
+  };
+  const roomSwitch = new RoomSwitch({
+    studio,
+    state,
+    saves: { flushSettings, dropSettings: () => saves.dropSettings() },
+    view,
+    storage: localStorage,
+  });
   const run = createActions(desk, areas);
-  areas.push(...createAreas(desk, { navigation, live, saves, library, roomSwitch, openRoom, run }));
+  areas.push(...createAreas(desk, { navigation, live, saves, flushSettings, library, roomSwitch, openRoom, run }));
 
   function render(): void {
     // The end of a lock or a change of room draws anyway.
@@ -96,19 +107,22 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     drawLockedControls(!room);
     navigation.draw();
     for (const area of areas) area.draw?.(room);
-    if (!room || knowsLive) return;
-    knowsLive = true;
+    live.redraw();
+    // The widgets follow a Dancer's new name or break also while the live pages are hidden.
+    if (!room || room === liveRoom) return;
+    liveRoom = room;
     void live.refresh(true);
   }
 
   function leaveRoom(): void {
+    live.leave();
     for (const area of areas) area.leave?.();
     engine.stopAll();
     engine.stopMic();
     closeQuestions();
     closeMenu();
     search.value = '';
-    knowsLive = false;
+    liveRoom = undefined;
   }
 
   function promptLockedRoom(): void {

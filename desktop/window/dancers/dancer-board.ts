@@ -4,7 +4,7 @@ import { DANCER_LIST_KEYS } from '../../../common/room/dancers.ts';
 import type { DancerListKey } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { Area, Desk } from '../desk.ts';
-import { listenToTabKeys } from '../kit/controls.ts';
+import { moveAlongTabs } from '../kit/controls.ts';
 import { type Dialog, isDialogOpen } from '../kit/dialog.ts';
 import { el, icon } from '../kit/elements.ts';
 import { closeMenu } from '../kit/menu.ts';
@@ -146,12 +146,12 @@ export class DancerBoard implements Area {
   }
 
   #listenToRows(): void {
-    listenToTabKeys(this.#tabs);
+    this.#tabs.addEventListener('keydown', moveAlongTabs);
     onItem(this.#tabs, 'click', (id) => this.#choose(id));
     onItem(this.#tabs, 'contextmenu', (id) => id && this.#openEditor({ id }));
     onItem(this.#quickButtons, 'click', (id) => this.#invoke(() => this.#actions.randomDancer(id)));
 
-    listenToTabKeys(this.#listTabs);
+    this.#listTabs.addEventListener('keydown', moveAlongTabs);
     onItem(this.#listTabs, 'click', (key) => this.#choose(this.#selectedId, readKey(key)));
     onItem(this.#listTabs, 'dblclick', (key) => this.#renameList(readKey(key)));
     onItem(this.#listTabs, 'contextmenu', (key) => this.#renameList(readKey(key)));

@@ -3,7 +3,7 @@ import { byId } from '../../../common/page/by-id.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
 import type { AudioInfo, AudioStatus } from '../../audio/audio-engine.ts';
 import type { Area, Desk } from '../desk.ts';
-import { listenToTabKeys, setSelected } from '../kit/controls.ts';
+import { moveAlongTabs, setSelected } from '../kit/controls.ts';
 import { showModal } from '../kit/dialog.ts';
 import { setHidden, setIcon, setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
@@ -135,7 +135,7 @@ export class TrackEditor implements Area {
   #listen(): void {
     const { act } = this.#desk;
     for (const tab of this.#tabs) tab.addEventListener('click', () => this.#showPage(tab.dataset.page));
-    listenToTabKeys(byId('editor-tabs'));
+    byId('editor-tabs').addEventListener('keydown', moveAlongTabs);
     this.#dialog.addEventListener('input', () => this.#update());
     this.#file.addEventListener('change', () => this.#takeFile());
     this.#import.addEventListener('click', () => act(() => this.#importFile()));

@@ -1,13 +1,10 @@
 import type { LiveSnapshot } from '../../../common/live/live.ts';
 import { byId } from '../../../common/page/by-id.ts';
-import { quietly } from '../../../common/quietly.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { Area } from '../desk.ts';
 import { el, icon } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
-
-/** Followed by the room's id: the way of playing that its live pages show. */
-const LIVE_MODE_KEY = 'live-mode:';
+import { modeOf } from '../panel/stored-choices.ts';
 
 const DOTS = {
   connected: { text: 'Đang thu quà của phòng này', waits: false },
@@ -18,7 +15,7 @@ const DOTS = {
 };
 
 /** What the rail tells of the open room's live: whether it is captured, and the gifts that need the MC. */
-export function createLiveMarks(roomId: () => string, storage: Storage): Area {
+export function createLiveMarks(roomId: () => string): Area {
   const dot = byId('live-dot');
   const waiting = byId('live-waiting');
   const outside = byId('live-outside');
@@ -55,7 +52,7 @@ export function createLiveMarks(roomId: () => string, storage: Storage): Area {
 
   /** The other ways of playing need no round to count a gift. */
   function countsRounds(): boolean {
-    const mode = quietly(() => storage.getItem(LIVE_MODE_KEY + roomId())) ?? 'sticker';
+    const mode = modeOf(roomId()).get();
     return mode === 'sticker' || mode === 'free';
   }
 }

@@ -1,6 +1,6 @@
 import { byId } from '../../../common/page/by-id.ts';
 import type { PanelName } from '../desk.ts';
-import type { LivePanel } from '../panel/live-panel.ts';
+import type { LivePanel } from '../panel/live-panel.tsx';
 
 /** Moves the MC between the sections of the rail, their pages and the panels that show them. */
 export class Navigation {

@@ -1,7 +1,7 @@
-import { btn, el } from './elements.ts';
+import { el } from './elements.ts';
 
-type Choice = string | number | boolean;
-type Options<Value extends Choice> = readonly (readonly [value: Value, label: string])[];
+export type Choice = string | number | boolean;
+export type Options<Value extends Choice> = readonly (readonly [value: Value, label: string])[];
 
 export function field(label: string, control: HTMLElement, hint?: string): HTMLLabelElement {
   const box = el('label', 'st-field');
@@ -47,53 +47,10 @@ export function toggle(
   return Object.assign(box, { input: control });
 }
 
-/** A choice of a few, all of them in sight. */
-export function segmented<Value extends Choice>(
-  options: Options<Value>,
-  value: Choice | null | undefined,
-  onChange?: (value: Value) => void,
-): HTMLElement {
-  const group = el('div', 'st-segmented');
-  group.role = 'radiogroup';
-  const buttons = options.map(([option, label]) => {
-    const button = btn(label, 'st-seg', () => {
-      for (const other of buttons) setChosen(other, other === button);
-      onChange?.(option);
-    });
-    button.dataset.value = String(option);
-    setChosen(button, String(option) === String(value));
-    return button;
-  });
-  group.append(...buttons);
-  return group;
-}
-
 /** Marks a button of a segmented choice as the chosen one, or as one of the others. */
 export function setChosen(button: HTMLElement, chosen: boolean): void {
   button.classList.toggle('active', chosen);
   button.ariaPressed = String(chosen);
-}
-
-export function tabs<Key extends Choice>(
-  items: Options<Key>,
-  active: Choice | undefined,
-  onChange?: (key: Key) => void,
-): HTMLElement {
-  const bar = el('div', 'st-tabs');
-  bar.role = 'tablist';
-  const buttons = items.map(([key, label]) => {
-    const button = btn(label, 'st-tab', () => {
-      for (const other of buttons) setSelected(other, other === button);
-      onChange?.(key);
-    });
-    button.role = 'tab';
-    button.dataset.tab = String(key);
-    setSelected(button, key === active);
-    return button;
-  });
-  bar.append(...buttons);
-  listenToTabKeys(bar);
-  return bar;
 }
 
 /** Marks a tab as the one whose page shows, or as one of the others. Only the shown one is reached with the Tab key. */
@@ -104,18 +61,17 @@ export function setSelected(tab: HTMLElement, selected: boolean): void {
 }
 
 /** Left, Right, Home and End move along a row of tabs, round and round, and choose as a press would. */
-export function listenToTabKeys(row: HTMLElement): void {
-  row.addEventListener('keydown', (event) => {
-    if (!(event.target instanceof HTMLElement)) return;
-    const items = [...row.querySelectorAll<HTMLElement>('[role="tab"]')];
-    const place = items.indexOf(event.target);
-    const next = { ArrowLeft: place - 1, ArrowRight: place + 1, Home: 0, End: -1 }[event.key];
-    const tab = next === undefined || place < 0 ? undefined : items.at(next % items.length);
-    if (!tab) return;
-    event.preventDefault();
-    tab.click();
-    tab.focus();
-  });
+export function moveAlongTabs(event: KeyboardEvent): void {
+  const { target, currentTarget: row } = event;
+  if (!(target instanceof HTMLElement && row instanceof HTMLElement)) return;
+  const items = [...row.querySelectorAll<HTMLElement>('[role="tab"]')];
+  const place = items.indexOf(target);
+  const next = { ArrowLeft: place - 1, ArrowRight: place + 1, Home: 0, End: -1 }[event.key];
+  const tab = next === undefined || place < 0 ? undefined : items.at(next % items.length);
+  if (!tab) return;
+  event.preventDefault();
+  tab.click();
+  tab.focus();
 }
 
 /** Runs the long work of a button. Meanwhile the button shows it, and a press does nothing. */

@@ -38,23 +38,6 @@ export function setIcon(parent: Element, name: string): void {
   if (use && use.getAttribute('href') !== address) use.setAttribute('href', address);
 }
 
-/** A titled box; `body` and `head` are the places to fill. */
-export function card(
-  title?: string | HTMLElement,
-  actions: readonly (HTMLElement | null | undefined | false)[] = [],
-  className = '',
-): HTMLElement & { head: HTMLElement; body: HTMLElement } {
-  const section = el('section', joined('st-card', className));
-  const head = el('div', 'st-card-head');
-  const tools = el('div', 'st-card-actions');
-  const body = el('div', 'st-card-body');
-  if (title !== undefined) head.append(typeof title === 'string' ? el('h2', '', title) : title);
-  tools.append(...actions.filter((action) => action instanceof HTMLElement));
-  head.append(tools);
-  section.append(head, body);
-  return Object.assign(section, { head, body });
-}
-
 /** `on` is running or set, `warn` and `test` are amber, `info` and `busy` blue; no tone is neutral. */
 export type BadgeTone = '' | 'on' | 'warn' | 'test' | 'error' | 'info' | 'busy';
 
@@ -103,7 +86,7 @@ export type Addresses = string | null | undefined | readonly Addresses[];
 
 /** A gift's picture from the first address that works, at last a badge with the start of its name. */
 export function giftIcon(addresses: Addresses, fallback = '', className = ''): HTMLElement {
-  const remaining = flat(addresses);
+  const remaining = flatAddresses(addresses);
   const first = remaining.shift();
   if (first === undefined) return giftBadge(fallback, className);
   const image = el('img', joined('st-gift-icon', className));
@@ -120,15 +103,22 @@ export function giftIcon(addresses: Addresses, fallback = '', className = ''): H
 }
 
 function giftBadge(name: string, className: string): HTMLElement {
-  // "Quà 5655" is what a gift is called that the gift list doesn't know: its start tells nothing.
-  const isNameless = !name.trim() || /^Quà \d+$/.test(name);
-  const text = isNameless ? '🎁' : Array.from(name.trim()).slice(0, 2).join('');
-  return el('span', joined('st-gift-icon fallback', className), text);
+  return el('span', joined('st-gift-icon fallback', className), giftSign(name));
 }
 
-function flat(addresses: Addresses): string[] {
+/** What stands for a gift without a picture. */
+export function giftSign(name: string): string {
+  return isGiftName(name) ? Array.from(name.trim()).slice(0, 2).join('') : '🎁';
+}
+
+/** "Quà 5655" is what a gift is called that the gift list doesn't know: it tells nothing. */
+export function isGiftName(name: string | null | undefined): name is string {
+  return Boolean(name?.trim()) && !/^Quà \d+$/.test(name ?? '');
+}
+
+export function flatAddresses(addresses: Addresses): string[] {
   if (!addresses) return [];
-  return typeof addresses === 'string' ? [addresses] : addresses.flatMap(flat);
+  return typeof addresses === 'string' ? [addresses] : addresses.flatMap(flatAddresses);
 }
 
 export function joined(...classNames: string[]): string {

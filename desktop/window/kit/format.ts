@@ -1,9 +1,22 @@
 const time = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium', hourCycle: 'h23' });
+const dayAndTime = new Intl.DateTimeFormat(undefined, {
+  day: '2-digit',
+  month: '2-digit',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+});
 const number = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 });
 
 /** The local time of day, in 24 hours. */
 export function clock(timeMs: number): string {
   return time.format(timeMs);
+}
+
+/** The local date, and the time to the minute. */
+export function dateTime(timeMs: number): string {
+  return dayAndTime.format(timeMs);
 }
 
 /** A number as this system writes it; what is missing counts as 0. */

@@ -60,28 +60,12 @@ test('a gift’s picture falls back from address to address, then to its name', 
   assert.deepEqual(await browser.locator('.st-gift-icon.fallback').allTextContents(), ['Ro', '🎁', 'Ho']);
 });
 
-test('choices start from their value and hand on what was chosen', async () => {
-  const result = await browser.evaluate(() => {
-    const chosen: unknown[] = [];
-    const options = [
-      ['1', 'Một'],
-      ['2', 'Hai'],
-    ] as const;
-    const active = (bar: HTMLElement) => bar.querySelector('.active')?.textContent;
-    const choice = page.segmented(options, 2, (value) => chosen.push(value));
-    const tabs = page.tabs(options, 2, (key) => chosen.push(key));
-    const before = [active(choice), active(tabs), page.select(options, 9).selectedIndex];
-    choice.querySelector('button')?.click();
-    tabs.querySelector('button')?.click();
-    const slider = page.input('range', 150, { min: 0, max: 200 });
-    return { before, after: [active(choice), active(tabs)], chosen, slider: slider.value };
-  });
-  assert.deepEqual(result, {
-    before: ['Hai', undefined, -1],
-    after: ['Một', 'Một'],
-    chosen: ['1', '1'],
-    slider: '150',
-  });
+test('a list and a slider start from their value', async () => {
+  const result = await browser.evaluate(() => [
+    page.select([['1', 'Một']], 9).selectedIndex,
+    page.input('range', 150, { min: 0, max: 200 }).value,
+  ]);
+  assert.deepEqual(result, [-1, '150']);
 });
 
 test('a redrawn list keeps what has not changed, and the focus in what has, also behind a dialog', async () => {

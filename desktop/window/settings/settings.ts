@@ -1,6 +1,6 @@
 import { byId } from '../../../common/page/by-id.ts';
 import type { Area, Desk } from '../desk.ts';
-import { listenToTabKeys, setSelected } from '../kit/controls.ts';
+import { moveAlongTabs, setSelected } from '../kit/controls.ts';
 import { drawFeatures } from './about-page.ts';
 import { createDuckingPage } from './ducking-page.ts';
 import { createGeneralPage } from './general-page.ts';
@@ -42,7 +42,7 @@ export function createSettings(
   }
 
   drawFeatures();
-  listenToTabKeys(byId('settings-tabs'));
+  byId('settings-tabs').addEventListener('keydown', moveAlongTabs);
   for (const tab of tabs) tab.addEventListener('click', () => show(tab.dataset.page ?? ''));
   byId('settings-close').addEventListener('click', () => showPanel('pads'));
   byId('output-button').addEventListener('click', () => {

@@ -1,6 +1,6 @@
 import type { Category, Pad, Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
-import { listenToTabKeys, setSelected } from '../kit/controls.ts';
+import { moveAlongTabs, setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { btn, el, icon, setName } from '../kit/elements.ts';
@@ -112,7 +112,7 @@ export class PadBoard {
       },
     });
 
-    listenToTabKeys(this.#tabs);
+    this.#tabs.addEventListener('keydown', moveAlongTabs);
     const categoryOf = (target: EventTarget | null) =>
       target instanceof Element ? target.closest<HTMLElement>('[data-category]') : null;
     const onTab = (type: 'click' | 'dblclick' | 'contextmenu', listener: (categoryId: string) => void) =>

@@ -9,7 +9,7 @@ export const SELECTED_ROOM_KEY = 'selected-room';
 export class RoomSwitch {
   readonly #studio: Pick<Studio, 'getState' | 'lockRoom' | 'connect' | 'getConfig'>;
   readonly #state: WindowState;
-  readonly #saves: RoomSaves;
+  readonly #saves: Pick<RoomSaves, 'flushSettings' | 'dropSettings'>;
   readonly #view: RoomView;
   readonly #storage: Pick<Storage, 'setItem'>;
 
@@ -22,7 +22,7 @@ export class RoomSwitch {
   }: {
     studio: Pick<Studio, 'getState' | 'lockRoom' | 'connect' | 'getConfig'>;
     state: WindowState;
-    saves: RoomSaves;
+    saves: Pick<RoomSaves, 'flushSettings' | 'dropSettings'>;
     view: RoomView;
     storage: Pick<Storage, 'setItem'>;
   }) {

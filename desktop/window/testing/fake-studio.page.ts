@@ -61,6 +61,7 @@ export class FakeStudio {
   /** What the next `pickFiles` answers. */
   picked: ImportResult = { assets: [], errors: [] };
   #openId: string;
+  readonly #liveConfig = {};
   readonly #listeners = new Map<string, Set<(value: never) => void>>();
 
   constructor({ language = 'vi', rooms = ['sample'], offline = false, failures = {} }: FakeOptions = {}) {
@@ -111,7 +112,9 @@ export class FakeStudio {
   }
 
   /** The bridge as the page sees it. */
-  get studio(): Omit<Studio, 'live'> & { live: Pick<StudioLive, 'onEvent'> & { hide: unknown; snapshot: unknown } } {
+  get studio(): Omit<Studio, 'live'> & {
+    live: Pick<StudioLive, 'onEvent'> & { hide: unknown; snapshot: unknown; setRoom: unknown; setAvatars: unknown };
+  } {
     const operations = this.#operations();
     const answer =
       (name: string, operation: (...args: never[]) => unknown) =>
@@ -132,7 +135,12 @@ export class FakeStudio {
       live: {
         onEvent: (listener) => this.#on('live', listener),
         hide: answer('live.hide', () => ({ hidden: true })),
-        snapshot: answer('live.snapshot', () => ({ ...this.live, config: { giftMusic: this.giftMusic } })),
+        snapshot: answer('live.snapshot', () => ({
+          ...this.live,
+          config: { ...this.#liveConfig, giftMusic: this.giftMusic },
+        })),
+        setRoom: answer('live.setRoom', (_roomId, patch) => Object.assign(this.#liveConfig, patch)),
+        setAvatars: answer('live.setAvatars', () => 0),
       },
     };
   }

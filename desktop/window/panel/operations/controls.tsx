@@ -1,0 +1,31 @@
+import type { ComponentChildren } from 'preact';
+import { Button } from '../../kit/control-views.tsx';
+import { joined } from '../../kit/elements.ts';
+import type { Snapshot } from '../live-feed.ts';
+import type { Control } from './next-action.ts';
+
+/** Where a way of playing is run from. It keeps what the MC has picked itself, so that the state line can press for her. */
+export interface ControlArea {
+  /** `controls`: the buttons that the view shows, in its order. The next action is one of them. */
+  draw(snapshot: Snapshot): { view: ComponentChildren; controls: readonly Control[] };
+  /** Another room is open. */
+  reset?(): void;
+}
+
+export function ControlButton({ control, class: className = '' }: { control: Control; class?: string }) {
+  const { action, label, tone = '', disabled, title, run } = control;
+  // One step follows the other in one place: neither the second half of a double click, nor a press that began on the step
+  // before, may take the next.
+  return (
+    <Button
+      key={action}
+      action={action}
+      class={joined(tone, className)}
+      disabled={disabled}
+      title={title}
+      onClick={({ detail }) => detail < 2 && run()}
+    >
+      {label}
+    </Button>
+  );
+}

@@ -1,0 +1,270 @@
+import { useEffect, useMemo, useState } from 'preact/hooks';
+import type { GiftInfo, GiftListState } from '../../../../common/live/live.ts';
+import { foldName } from '../../../../common/live/packs/names.ts';
+import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { Button, Input, Segmented } from '../../kit/control-views.tsx';
+import { Dialog } from '../../kit/dialog-view.tsx';
+import { isGiftName } from '../../kit/elements.ts';
+import { dateTime, num } from '../../kit/format.ts';
+import { Badge, Empty, GiftIcon, Icon } from '../../kit/views.tsx';
+import type { LivePageContext } from '../context.ts';
+import { storedChoice } from '../stored-choices.ts';
+
+export interface GiftPickerOptions {
+  title?: string;
+  selected?: readonly string[];
+  multiple?: boolean;
+  /** Gift id → who has it already. */
+  owners?: ReadonlyMap<string, string>;
+  hint?: string;
+}
+
+const PRICES = [
+  { key: 'all', label: 'Tất cả', from: 0, to: Number.POSITIVE_INFINITY },
+  { key: '1', label: '1 xu', from: 0, to: 1 },
+  { key: '2-99', label: '2–99 xu', from: 2, to: 99 },
+  { key: '100-999', label: '100–999 xu', from: 100, to: 999 },
+  { key: '1000', label: '1.000+ xu', from: 1000, to: Number.POSITIVE_INFINITY },
+] as const;
+const priceChoice = storedChoice(
+  'gift-picker-price',
+  PRICES.map(({ key }) => key),
+  'all',
+);
+
+/** More than a screen holds. The others come when the MC scrolls towards them. */
+const TILES_AT_ONCE = 96;
+
+type Listed = GiftInfo & { searchKey: string };
+
+/** Lets the MC choose gifts by their pictures. Answers their ids in the order of choosing; saves nothing. */
+export function openGiftPicker(ctx: LivePageContext, options: GiftPickerOptions = {}): Promise<string[] | null> {
+  return ctx.dialog<string[]>((close) => <GiftPicker ctx={ctx} close={close} {...options} />);
+}
+
+function GiftPicker({
+  ctx,
+  close,
+  title = tr('Chọn quà'),
+  selected = [],
+  multiple = false,
+  owners,
+  hint,
+}: GiftPickerOptions & { ctx: LivePageContext; close(ids?: string[]): void }) {
+  const { list, gifts, isLoading, load } = useGiftList(ctx);
+  const [chosen, setChosen] = useState([...new Set(selected)]);
+  const [query, setQuery] = useState('');
+  const [price, setPrice] = useState(priceChoice.get);
+  const [code, setCode] = useState('');
+  const [drawn, setDrawn] = useState(TILES_AT_ONCE);
+
+  const found = useMemo(() => {
+    const text = foldName(query).replace(/^#/, '');
+    const { from, to } = PRICES.find(({ key }) => key === price) ?? PRICES[0];
+    return gifts.filter(
+      ({ giftId, searchKey, diamonds }) =>
+        (searchKey.includes(text) || giftId === text) && (diamonds ?? 0) >= from && (diamonds ?? 0) <= to,
+    );
+  }, [gifts, query, price]);
+
+  const without = (id: string) => chosen.filter((other) => other !== id);
+  const add = (id: string) => setChosen(multiple ? [...new Set([...chosen, id])] : [id]);
+  const addCode = () => {
+    const id = code.trim().replace(/^#+/, '');
+    if (!/^\d{1,20}$/.test(id)) return ctx.toast('Mã quà là một số, ví dụ 5655.', true);
+    add(id);
+    setCode('');
+  };
+  const drawMore = ({ currentTarget: grid }: { currentTarget: HTMLElement }) => {
+    if (drawn < found.length && grid.scrollTop + 3 * grid.clientHeight > grid.scrollHeight)
+      setDrawn(drawn + TILES_AT_ONCE);
+  };
+  const status = list && [found.length, gifts.length, list.fetchedAt ? dateTime(list.fetchedAt) : '—'];
+
+  const footer = (
+    <>
+      <div class="first gift-code">
+        <Input
+          field="gift-code"
+          placeholder={tr('Mã quà khác')}
+          value={code}
+          onInput={setCode}
+          onKeyDown={({ key }) => key === 'Enter' && addCode()}
+        />
+        <Button action="gift-add-code" onClick={addCode}>
+          {tr('Thêm mã')}
+        </Button>
+      </div>
+      <Button onClick={() => close()}>{tr('Hủy')}</Button>
+      <Button
+        class="primary"
+        action="gift-choose"
+        disabled={!multiple && chosen.length === 0}
+        onClick={() => close(chosen)}
+      >
+        {multiple ? tr('Chọn ({0})', [chosen.length]) : tr('Chọn')}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog title={title} class="wide gift-picker" footer={footer}>
+      <div class="line">
+        <Input
+          type="search"
+          field="gift-search"
+          autofocus
+          placeholder={tr('Tìm tên quà hoặc mã, ví dụ hoa hồng, Rose hoặc 5655')}
+          value={query}
+          onInput={(text) => {
+            setQuery(text);
+            setDrawn(TILES_AT_ONCE);
+          }}
+        />
+        <Segmented
+          field="gift-price"
+          options={PRICES.map(({ key, label }) => [key, tr(label)])}
+          value={price}
+          onChange={(key) => {
+            priceChoice.set(key);
+            setPrice(key);
+          }}
+        />
+      </div>
+      <div class="line">
+        <span class="hint grows" role="status">
+          {isLoading ? tr('Đang tải danh sách quà từ TikTok…') : status && tr('{0}/{1} quà · cập nhật {2}', status)}
+        </span>
+        <Button action="gift-reload" disabled={isLoading} onClick={() => load(true)}>
+          ↻ {tr('Tải lại từ TikTok')}
+        </Button>
+      </div>
+      {hint && <p class="hint">{hint}</p>}
+      {multiple && (
+        <div class="gift-chips">
+          {chosen.map((id) => {
+            const gift = gifts.find(({ giftId }) => giftId === id) ?? ctx.giftInfo(id);
+            return (
+              <span key={id} class="gift-chip" data-gift={id}>
+                <GiftIcon src={[ctx.iconUrl(id), gift?.imageUrl]} name={gift?.name} />
+                {gift?.name ?? `#${id}`}
+                <RemoveGift onClick={() => setChosen(without(id))} />
+              </span>
+            );
+          })}
+          {chosen.length === 0 && <span class="hint">{tr('Chưa chọn quà nào.')}</span>}
+        </div>
+      )}
+      <div
+        key={`${price} ${query}`}
+        class="gift-grid"
+        role="listbox"
+        aria-label={title}
+        aria-multiselectable={multiple}
+        onScroll={drawMore}
+      >
+        {found.slice(0, drawn).map(({ giftId, name, nameEn, diamonds, imageUrl }) => (
+          <button
+            key={giftId}
+            type="button"
+            role="option"
+            data-gift={giftId}
+            aria-selected={chosen.includes(giftId)}
+            title={[name, nameEn, `#${giftId}`].filter(Boolean).join(' · ')}
+            onClick={() => (multiple && chosen.includes(giftId) ? setChosen(without(giftId)) : add(giftId))}
+            onDblClick={() => multiple || close([giftId])}
+          >
+            <GiftIcon src={imageUrl} name={name} />
+            <span class="cut">{name ?? `#${giftId}`}</span>
+            <small>💎 {num(diamonds)}</small>
+            {owners?.has(giftId) && <Badge tone="warn">{tr('Của {0}', [owners.get(giftId)])}</Badge>}
+          </button>
+        ))}
+        {list && found.length === 0 && <Empty icon={<Icon name="gift" />}>{nothingFound(list, gifts.length)}</Empty>}
+      </div>
+    </Dialog>
+  );
+}
+
+function nothingFound({ error }: GiftListState, known: number): string {
+  if (known > 0) return tr('Không có quà khớp bộ lọc.');
+  if (!error) return tr('Chưa có danh sách quà.');
+  return tr('Không tải được danh sách quà: {0}. Kiểm tra mạng rồi bấm Tải lại, hoặc nhập mã quà ở dưới.', [
+    errorText(error),
+  ]);
+}
+
+/** TikTok's gifts, then those that this PC has seen in lives. These can be chosen while TikTok doesn't answer. */
+function useGiftList(ctx: LivePageContext) {
+  const [seen] = useState(() => ctx.snap().catalog.filter(({ name, imageUrl }) => name && imageUrl));
+  const [list, setList] = useState<(GiftListState & { gifts: GiftInfo[] }) | null>(null);
+  const [isLoading, setLoading] = useState(true);
+  const gifts = useMemo((): Listed[] => {
+    const listed = list?.gifts ?? [];
+    const ids = new Set(listed.map(({ giftId }) => giftId));
+    return [...listed, ...seen.filter(({ giftId }) => !ids.has(giftId))].map((gift) => ({
+      ...gift,
+      searchKey: foldName(`${gift.name ?? ''} ${gift.nameEn ?? ''}`),
+    }));
+  }, [list, seen]);
+  const load = async (refresh: boolean) => {
+    setLoading(true);
+    const answer = await ctx.act(() => ctx.live.gifts(ctx.getRoomId(), { refresh }));
+    setLoading(false);
+    if (!answer) return;
+    setList(answer);
+    if (answer.error && answer.gifts.length + seen.length > 0) {
+      ctx.toast(tr('Đang dùng danh sách đã lưu: {0}', [errorText(answer.error)]), true);
+    }
+  };
+  useEffect(() => void load(false), []);
+  return { list, gifts, isLoading, load };
+}
+
+/** Chosen gifts with their pictures. */
+export function GiftChips({
+  ctx,
+  ids,
+  onRemove,
+  onPick,
+  pickLabel = tr('+ Chọn quà'),
+  empty = tr('Chưa chọn quà'),
+}: {
+  ctx: LivePageContext;
+  ids: readonly string[];
+  onRemove?(id: string): unknown;
+  onPick?(): unknown;
+  pickLabel?: string;
+  empty?: string;
+}) {
+  return (
+    <div class="gift-chips">
+      {ids.map((id) => {
+        const gift = ctx.giftInfo(id);
+        const isUnknown = gift !== null && !gift.official && !gift.imageUrl;
+        return (
+          <span key={id} class={isUnknown ? 'gift-chip faulty' : 'gift-chip'} title={`#${id}`} data-gift={id}>
+            <GiftIcon src={ctx.iconUrl(id)} name={gift?.name} />
+            {isGiftName(gift?.name)
+              ? `${gift.name} · ${num(gift.diamonds)}💎`
+              : tr('Mã #{0} (không có trong danh sách quà TikTok)', [id])}
+            {onRemove && <RemoveGift onClick={() => onRemove(id)} />}
+          </span>
+        );
+      })}
+      {ids.length === 0 && <Badge tone="warn">{empty}</Badge>}
+      {onPick && (
+        <Button class="primary" action="gift-pick" onClick={onPick}>
+          {pickLabel}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function RemoveGift({ onClick }: { onClick(): unknown }) {
+  return (
+    <Button class="quiet" action="gift-remove" title={tr('Bỏ quà này')} aria-label={tr('Bỏ quà này')} onClick={onClick}>
+      ✕
+    </Button>
+  );
+}

@@ -1,0 +1,21 @@
+import type { SpecialSettings } from '../../../../common/live/sticker-board.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
+
+// The sizes to give a widget's source in OBS or LIVE Studio, in pixels.
+
+export function rankSize(rows: number): string {
+  return `340 × ${50 + 48 * Math.min(Math.max(rows, 1), 24)}`;
+}
+
+export function groupSize(gifts: number, style: SpecialSettings['style'] = 'list'): string {
+  if (gifts === 0) return tr('Tuỳ số quà');
+  const span = (count: number, size: number, gap: number) => 20 + size * count + gap * (count - 1);
+  switch (style) {
+    case 'row':
+      return `${span(gifts, 250, 16)} × 90`;
+    case 'orbs':
+      return `${span(Math.min(gifts, 5), 116, 10)} × ${span(Math.ceil(gifts / 5), 147, 10)}`;
+    case 'list':
+      return `320 × ${span(gifts, 70, 6)}`;
+  }
+}

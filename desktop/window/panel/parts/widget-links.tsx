@@ -1,0 +1,97 @@
+import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { Button } from '../../kit/control-views.tsx';
+import { joined } from '../../kit/elements.ts';
+import { Badge } from '../../kit/views.tsx';
+import type { LivePageContext } from '../context.ts';
+import type { Snapshot } from '../live-feed.ts';
+import { LinkRow } from './link-row.tsx';
+import { openWidgetRelayDialog } from './widget-server-dialog.tsx';
+
+/** A widget's link for OBS and the one for LIVE Studio, each with the size to give its source. */
+export function WidgetLinkRows({
+  ctx,
+  label,
+  suffix,
+  size,
+  pubSize = size,
+}: {
+  ctx: LivePageContext;
+  label: string;
+  /** The widget's query, such as `?view=group`. */
+  suffix: string;
+  size: string;
+  pubSize?: string;
+}) {
+  const local = ctx.overlayUrl(suffix);
+  const relayed = ctx.publicUrl(suffix);
+  if (!local) return <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>;
+  return (
+    <div class="link-rows">
+      <LinkRow label={`${label} · ${tr('OBS trên PC này')}`} url={local} toast={ctx.toast}>
+        <small class="hint">{size}</small>
+      </LinkRow>
+      {relayed && (
+        <LinkRow label={`${label} · ${tr('TikTok LIVE Studio (qua máy chủ)')}`} url={relayed} toast={ctx.toast} primary>
+          <small class="hint">{pubSize}</small>
+        </LinkRow>
+      )}
+      {(!relayed || ctx.snap().widgetSync?.ok === false) && <RelayHint ctx={ctx} />}
+    </div>
+  );
+}
+
+/** Why the room has no working link for LIVE Studio, and the way to one. */
+export function RelayHint({ ctx }: { ctx: LivePageContext }) {
+  const snapshot = ctx.snap();
+  return (
+    <div class="relay-hint">
+      <RelayState {...snapshot} />
+      <Button class="primary" action="widget-server" onClick={() => openWidgetRelayDialog(ctx)}>
+        {snapshot.widgetRelay ? tr('Sửa máy chủ widget') : tr('Cài máy chủ widget')}
+      </Button>
+    </div>
+  );
+}
+
+function RelayState({ widgetRelay, widgetCloud, widgetSync }: Snapshot) {
+  if (!widgetRelay) {
+    return (
+      <p class="hint">
+        {tr(
+          'TikTok LIVE Studio không nhận liên kết 127.0.0.1. Cài máy chủ widget để có liên kết https dán thẳng vào LIVE Studio; OBS vẫn dùng liên kết trên PC.',
+        )}
+      </p>
+    );
+  }
+  if ('mode' in widgetRelay) {
+    if (widgetCloud?.error) return <Badge tone="error">{errorText(widgetCloud.error)}</Badge>;
+    return <Badge tone="info">{tr('Phòng chưa có liên kết đám mây.')}</Badge>;
+  }
+  if (widgetSync?.ok === false) {
+    return <Badge tone="error">{tr('Máy chủ widget chưa nhận: {0}', [errorText(widgetSync.message)])}</Badge>;
+  }
+  return <Badge tone="info">{tr('Đang lấy liên kết LIVE Studio từ máy chủ…')}</Badge>;
+}
+
+/** A widget page of this PC inside the window. It is loaded once, and again only when its address changes. */
+export function WidgetPreview({
+  url,
+  title = tr('Xem trước widget'),
+  class: className = '',
+}: {
+  url: string;
+  title?: string;
+  class?: string;
+}) {
+  // A new frame for a new address: one that is sent elsewhere writes into the window's history.
+  return (
+    <iframe
+      key={url}
+      class={joined('widget-preview', className)}
+      title={title}
+      sandbox="allow-scripts allow-same-origin"
+      tabIndex={-1}
+      src={url}
+    />
+  );
+}

@@ -1,0 +1,177 @@
+import { useState } from 'preact/hooks';
+import type { WidgetRelayView } from '../../../../common/live/widget-server.ts';
+import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { WIDGET_SERVER_EXAMPLE } from '../../../../common/texts/long-texts.ts';
+import { Button, Field, Input } from '../../kit/control-views.tsx';
+import { confirmDialog } from '../../kit/dialog.ts';
+import { Dialog } from '../../kit/dialog-view.tsx';
+import { Badge } from '../../kit/views.tsx';
+import type { LivePageContext } from '../context.ts';
+import { LinkRow } from './link-row.tsx';
+
+type Server = 'cloud' | 'custom' | 'off';
+
+/** By then the server has answered the first push with the room's link. */
+const LINK_KNOWN_MS = 2500;
+
+interface Props {
+  ctx: LivePageContext;
+  close(): void;
+}
+
+/** Lets the MC choose the server that gives this PC's widgets a link for LIVE Studio. */
+export function openWidgetRelayDialog(ctx: LivePageContext): Promise<unknown> {
+  return ctx.dialog((close) => <WidgetServer ctx={ctx} close={close} />);
+}
+
+function WidgetServer({ ctx, close }: Props) {
+  const { widgetRelay } = ctx.snap();
+  const own = widgetRelay && 'url' in widgetRelay ? widgetRelay : null;
+  const saved = serverOf(widgetRelay);
+  const [server, setServer] = useState(saved);
+  const [url, setUrl] = useState(own?.url ?? '');
+  const [key, setKey] = useState('');
+
+  const choices: [Server, title: string, line: string][] = [
+    [
+      'cloud',
+      tr('Đám mây Tolvrin'),
+      tr('Chạy suốt ngày đêm, không cần máy chủ riêng. Mỗi phòng một liên kết, không đổi giữa các buổi live.'),
+    ],
+    [
+      'custom',
+      tr('Máy chủ riêng'),
+      tr('Máy chủ widget của công ty, ví dụ {0}. Dùng dự phòng khi đám mây gặp sự cố.', [WIDGET_SERVER_EXAMPLE]),
+    ],
+    ['off', tr('Không dùng'), tr('Chỉ widget OBS trên PC này.')],
+  ];
+  const save = async () => {
+    const setting = { cloud: { mode: 'cloud' } as const, custom: { url: url.trim(), key }, off: null }[server];
+    const notice = setting
+      ? tr('Đã lưu máy chủ widget. Liên kết LIVE Studio sẽ hiện sau vài giây.')
+      : tr('Đã tắt máy chủ widget.');
+    if (!(await ctx.run(() => ctx.live.setWidgetRelay(setting), notice))) return;
+    close();
+    setTimeout(ctx.refresh, LINK_KNOWN_MS);
+  };
+  const footer = (
+    <>
+      <Button onClick={() => close()}>{tr('Hủy')}</Button>
+      <Button type="submit" class="primary" action="widget-server-save" onClick={save}>
+        {tr('Lưu')}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog title={tr('Máy chủ widget cho TikTok LIVE Studio')} footer={footer}>
+      <p class="hint">
+        {tr(
+          'TikTok LIVE Studio không nhận liên kết 127.0.0.1 của PC. Tolvrin gửi trạng thái widget lên máy chủ và cho bạn liên kết https để dán vào LIVE Studio (nguồn Liên kết).',
+        )}
+      </p>
+      {choices.map(([id, title, line]) => (
+        <label key={id} class="server-choice">
+          <input
+            type="radio"
+            name="widget-server"
+            data-field={`widget-server-${id}`}
+            autofocus={id === saved}
+            checked={id === server}
+            onChange={() => setServer(id)}
+          />
+          <strong>{title}</strong>
+          <small class="hint">{line}</small>
+        </label>
+      ))}
+      {server === 'custom' && (
+        <>
+          <Field label={tr('Địa chỉ máy chủ widget')}>
+            <Input
+              type="url"
+              field="widget-server-url"
+              placeholder={WIDGET_SERVER_EXAMPLE}
+              value={url}
+              onInput={setUrl}
+            />
+          </Field>
+          <Field
+            label={tr('Khóa kết nối')}
+            hint={tr('Cùng khóa kết nối của máy chủ Tolvrin công ty. Khóa được Windows mã hóa trên PC này.')}
+          >
+            <Input
+              type="password"
+              field="widget-server-key"
+              placeholder={
+                own?.hasKey
+                  ? tr('Đã lưu, mã hóa trên PC này (để trống nếu không đổi)')
+                  : tr('Khóa kết nối do người quản lý máy chủ cấp')
+              }
+              value={key}
+              onInput={setKey}
+            />
+          </Field>
+        </>
+      )}
+      {server !== saved && (
+        <p class="hint">
+          {tr(
+            'Bấm Lưu để đổi. Liên kết LIVE Studio của cách mới hiện sau vài giây; phải dán lại vào LIVE Studio nếu khác liên kết cũ.',
+          )}
+        </p>
+      )}
+      {server === saved && saved === 'cloud' && <CloudState ctx={ctx} close={close} />}
+      {server === saved && saved === 'custom' && <PushState ctx={ctx} />}
+    </Dialog>
+  );
+}
+
+function serverOf(relay: WidgetRelayView): Server {
+  if (!relay) return 'off';
+  return 'mode' in relay ? 'cloud' : 'custom';
+}
+
+function CloudState({ ctx, close }: Props) {
+  const { widgetCloud: cloud, publicOverlayUrl: link } = ctx.snap();
+  const rotate = async () => {
+    const message = tr('Liên kết cũ thôi chạy ngay; phải dán liên kết mới vào mọi nguồn LIVE Studio của phòng.');
+    if (!(await confirmDialog(tr('Đổi liên kết widget?'), message, tr('Đổi liên kết'), true))) return;
+    const notice = tr('Đã đổi liên kết. Dán liên kết mới vào LIVE Studio.');
+    if (await ctx.run((roomId) => ctx.live.widgetCloud(roomId, 'rotate'), notice)) close();
+  };
+  return (
+    <>
+      <p class="relay-hint">
+        {cloud?.connected ? (
+          <Badge tone="on">{tr('Đã nối · {0} nguồn đang xem', [cloud.viewers])}</Badge>
+        ) : (
+          <Badge tone={cloud?.error ? 'error' : 'info'}>
+            {cloud?.error ? errorText(cloud.error) : tr('Phòng chưa có liên kết đám mây.')}
+          </Badge>
+        )}
+      </p>
+      {link && (
+        <LinkRow
+          label={tr('Liên kết của phòng (thêm ?view=… theo widget; mỗi trang có nút Sao chép sẵn)')}
+          url={link}
+          toast={ctx.toast}
+          primary
+        >
+          <Button class="danger" action="widget-rotate" onClick={rotate}>
+            {tr('Đổi liên kết…')}
+          </Button>
+        </LinkRow>
+      )}
+    </>
+  );
+}
+
+function PushState({ ctx }: Pick<Props, 'ctx'>) {
+  const push = ctx.snap().widgetSync;
+  return (
+    <p class="relay-hint">
+      {!push && <Badge tone="info">{tr('Đang chờ gửi lần đầu')}</Badge>}
+      {push?.ok && <Badge tone="on">{tr('Máy chủ đã nhận widget')}</Badge>}
+      {push?.ok === false && <Badge tone="error">{tr('Chưa gửi được: {0}', [errorText(push.message)])}</Badge>}
+    </p>
+  );
+}
