@@ -10,28 +10,34 @@ import { type Hear, openStream, type StreamEvent } from './stream.ts';
 const BEAT_MS = 2000;
 const SILENCE_LIMIT_MS = 5000;
 
-/** In a page. While the worker is silent, or where there can't be one, the page holds a stream of its own. */
+/** In a page. A worker that falls silent is started anew; while none comes up, the page holds a stream of its own. */
 export function joinSharedStream(hear: Hear): void {
   const port = quietly(() => new SharedWorker('overlay.js').port);
   if (!port) {
     openStream(hear);
     return;
   }
+  // A worker isn't told that a page has gone.
+  const leave = () => {
+    removeEventListener('pagehide', leave);
+    port.postMessage('leaving');
+    port.close();
+  };
+  addEventListener('pagehide', leave);
+
   let closeOwn: (() => void) | undefined;
-  const watch = () =>
-    setTimeout(() => {
-      closeOwn = openStream(hear);
-    }, SILENCE_LIMIT_MS);
-  let silence = watch();
+  let silence = setTimeout(() => {
+    closeOwn = openStream(hear);
+  }, SILENCE_LIMIT_MS);
   port.onmessage = ({ data }: MessageEvent<StreamEvent | null>) => {
     closeOwn?.();
-    closeOwn = undefined;
     clearTimeout(silence);
-    silence = watch();
+    silence = setTimeout(() => {
+      leave();
+      joinSharedStream(hear);
+    }, SILENCE_LIMIT_MS);
     if (data) hear(data);
   };
-  // A worker isn't told that a page has gone.
-  addEventListener('pagehide', () => port.postMessage('leaving'));
 }
 
 /** In the worker, of which a browser starts one for each room's folder. */
