@@ -24,6 +24,7 @@ import { Idols } from './session/idols.ts';
 import { InteractionCounts } from './session/interactions.ts';
 import { Rounds } from './session/rounds.ts';
 import { TestRuns } from './session/test-runs.ts';
+import { SkinStore } from './skins/skin-store.ts';
 import { roomSnapshot } from './snapshot.ts';
 import { EulerGiftSource } from './sources/euler-source.ts';
 import type { FetchJson } from './sources/gift-catalog.ts';
@@ -56,6 +57,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly giftTypes: GiftTypes;
   readonly icons: GiftIcons;
   readonly avatars: Avatars;
+  readonly skins: SkinStore;
   readonly rooms: RoomConfigs;
   readonly rounds: Rounds;
   readonly idols: Idols;
@@ -110,6 +112,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       onStored: (roomId) => this.emit('changed', { roomId }),
     });
     this.avatars = new Avatars(join(dir, 'avatars'));
+    this.skins = new SkinStore({ dir: join(dir, 'skins') });
     this.rooms = new RoomConfigs(core, this.icons);
     this.rounds = new Rounds(core, this.rooms);
     const { rooms, avatars, giftTypes } = this;

@@ -9,6 +9,7 @@ import type { Capture } from './session/capture.ts';
 import type { Idols } from './session/idols.ts';
 import { type Rounds, toRoundView } from './session/rounds.ts';
 import type { TestRuns } from './session/test-runs.ts';
+import type { SkinStore } from './skins/skin-store.ts';
 import type { GiftTypes } from './sources/gift-types.ts';
 import type { WidgetPush } from './widgets/push/widget-push.ts';
 import { gridCells, type Widgets } from './widgets/widget-state.ts';
@@ -17,6 +18,7 @@ interface SnapshotParts {
   ledger: GiftLedger;
   rooms: RoomConfigs;
   giftTypes: GiftTypes;
+  skins: SkinStore;
   rounds: Rounds;
   capture: Capture;
   testRuns: TestRuns;
@@ -48,7 +50,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     idols,
     presets: live.presets.presetsView(roomId),
     giaiTemplates: [],
-    skins: [],
+    skins: live.skins.list(),
     relayCards: live.push.relayCards(extras.profileBorder.cards),
     relaySolo: null,
   };

@@ -144,6 +144,7 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
       send: (event) => mainWindow.send('live', event),
       saveFile: (options, bytes) => window.saveFile(options, bytes),
       pickFiles: (options) => window.pickFiles(options),
+      pickFolder: (options) => window.pickFolder(options),
     }),
   );
   running.closeAtEnd('Đóng sổ quà', () => live.close());

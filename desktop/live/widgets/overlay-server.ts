@@ -1,6 +1,6 @@
 import { timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
+import { createReadStream, fstatSync, openSync } from 'node:fs';
 import {
   createServer,
   type IncomingMessage,
@@ -9,6 +9,7 @@ import {
   type Server,
   type ServerResponse,
 } from 'node:http';
+import { pipeline } from 'node:stream/promises';
 import { shippedFile } from '../../../common/node/shipped-files.ts';
 import { EventStream, STREAM_HEADERS } from '../../../common/node/widgets/event-stream.ts';
 import { sendIcon } from '../../../common/node/widgets/gift-icons.ts';
@@ -20,6 +21,7 @@ import {
   refuse,
   sendWidgetFile,
 } from '../../../common/node/widgets/widget-files.ts';
+import { quietly } from '../../../common/quietly.ts';
 import { RoomStreams } from './room-streams.ts';
 import { findPicture, type WidgetContent } from './widget-content.ts';
 
@@ -187,11 +189,19 @@ export class OverlayServer {
   /** A picture that is asked for by its content may be kept for good. */
   async #sendPicture(response: ServerResponse, kind: string, [folder, name]: string[], query: string): Promise<void> {
     const picture = findPicture(this.#live, kind, folder, name);
-    const bytes = picture && (await readFile(picture.path).catch(() => null));
-    if (!bytes) return refuse(response, 404);
+    // In the same step as the look-up: a moment later the pack may have been swapped for its next version.
+    const fd = picture && quietly(() => openSync(picture.path, 'r'));
+    if (!picture || fd === null) return refuse(response, 404);
     const isExact = new URLSearchParams(query).get('v') === picture.sha256.slice(0, 12);
     const caching = isExact ? KEEP_FOR_GOOD : {};
-    response.writeHead(200, { ...HEADERS, ...caching, 'Content-Type': picture.type }).end(bytes);
+    response.writeHead(200, {
+      ...HEADERS,
+      ...caching,
+      'Content-Type': picture.type,
+      'Content-Length': fstatSync(fd).size,
+    });
+    // It fails when the page goes away meanwhile.
+    await pipeline(createReadStream(picture.path, { fd }), response).catch(() => {});
   }
 }
 

@@ -9,6 +9,7 @@ import { DANCER_COLOR } from '../config/settings/people.ts';
 import { entryOf } from '../entry-of.ts';
 import type { Avatars } from '../pictures/avatars.ts';
 import type { Idols } from '../session/idols.ts';
+import type { SkinStore } from '../skins/skin-store.ts';
 import type { GiftTypes } from '../sources/gift-types.ts';
 
 const SHOWN_GIFTS = 6;
@@ -17,6 +18,7 @@ export interface ProfileCardParts {
   giftTypes: GiftTypes;
   icons: GiftIcons;
   avatars: Avatars;
+  skins: SkinStore;
   idols: Idols;
 }
 
@@ -37,7 +39,7 @@ export function profileCards(
 }
 
 function profileCard(
-  { giftTypes, icons, avatars, idols }: ProfileCardParts,
+  { giftTypes, icons, avatars, skins, idols }: ProfileCardParts,
   config: RoomLiveConfig,
   card: ProfileCardConfig,
   auto: ProfileCardView['auto'],
@@ -58,7 +60,7 @@ function profileCard(
     layout,
     text,
     name: auto && dancer ? dancer.name : card.name,
-    frame: null,
+    frame: skins.frame(card.frame, layout),
     avatar: {
       url: source === 'upload' ? avatars.avatarUrl('u', ref) : picture(),
       letter: letter.toLocaleUpperCase('vi'),

@@ -27,7 +27,7 @@ export interface PictureUpload extends PictureName {
   pack?: string;
 }
 
-export type PictureSources = PictureStores & { skins?: { manifest(packId: string): SkinManifest | null } };
+export type PictureSources = PictureStores & { skins: { get(packId: string): SkinManifest | null } };
 
 /** Decides which pictures may leave this PC. Reference art never does, and nothing does while its list is unknown. */
 export class PublicPictures {
@@ -61,7 +61,7 @@ export class PublicPictures {
 
   /** One reference picture keeps a whole pack here, even one that no layer uses. */
   soloLeaves(packId: string): boolean {
-    const manifest = this.#sources.skins?.manifest(packId);
+    const manifest = this.#sources.skins.get(packId);
     return manifest?.kind === 'solo' && Object.values(manifest.sha256).every((sha256) => this.#mayLeave(sha256));
   }
 

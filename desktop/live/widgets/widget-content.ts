@@ -21,12 +21,12 @@ export interface WidgetContent extends PictureStores, Pick<EventEmitter<LiveServ
 export interface PictureStores {
   readonly avatars: { avatarInfo(kind: string, ref: string): StoredPicture | null };
   /** The files of the installed picture packs. */
-  readonly skins?: { file(pack: string, name: string): PackPicture | null };
+  readonly skins: { file(pack: string, name: string): PackPicture | null };
 }
 
 /** The picture that a widget state calls `skin/PACK/FILE` or `avatar/KIND/REF`. */
 export function findPicture(stores: PictureStores, store: string, folder = '', name = ''): PackPicture | null {
-  if (store === 'skin') return stores.skins?.file(folder, name) ?? null;
+  if (store === 'skin') return stores.skins.file(folder, name);
   const picture = store === 'avatar' ? stores.avatars.avatarInfo(folder, name) : null;
   return picture && { ...picture, type: 'image/png' };
 }

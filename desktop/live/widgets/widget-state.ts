@@ -78,7 +78,7 @@ export class Widgets {
       giai: null,
       extras: this.extrasView(roomId, config, session, gameplay),
       hide: this.#parts.autoHide.view(roomId, gameplay),
-      skins: { solo: null },
+      skins: { solo: this.#parts.skins.soloSkin(config.solo.skin) },
     };
   }
 

@@ -51,9 +51,10 @@ export interface Mirrored {
 }
 
 /** Copies the files that are new or changed. What is gone from the source stays in the mirror. */
-export async function mirror(from: string, to: string): Promise<Mirrored> {
+export async function mirror(from: string, to: string, isLeftOut: (path: string) => boolean): Promise<Mirrored> {
   const mirrored = { files: 0, copied: 0, bytes: 0 };
   for await (const path of filesIn(from)) {
+    if (isLeftOut(path)) continue;
     const source = await stat(join(from, path)).catch(passOverMissing);
     if (!source) continue;
     mirrored.files++;

@@ -46,6 +46,9 @@ test('a day holds the records and databases as they stand, while the app goes on
     'rooms/local/imports/imports.json': '',
     'rooms/local/assets/a.audio': 'sound',
     'live/skins/pack/a.png': 'a picture',
+    'live/skins/.tmp-Ab12Cd/a.png': 'being built',
+    'live/skins/.old-pack-0123abcd/a.png': 'set aside',
+    'live/skins/.del-pack-0123abcd/a.png': 'being deleted',
     'live/avatars/d/b.png': 'another',
   });
   const ledger = new DatabaseSync(join(profile, 'live/ledger.sqlite'));

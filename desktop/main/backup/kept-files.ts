@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isLeftover } from '../../live/skins/pack-folders.ts';
 import { copyDatabase, copyDurably, filesIn, type Mirrored, mirror } from './copies.ts';
 
 /** What a live room can't do without, beside the records of the rooms, by its place in the profile. */
@@ -31,11 +32,11 @@ export async function copyKeptFiles(profile: string, folder: string): Promise<{ 
   return copied;
 }
 
-/** Brings the picture packs and avatars in `folder` up to date. */
+/** Brings the picture packs and avatars in `folder` up to date. A pack on its way in or out would stay for good. */
 export async function mirrorPictures(profile: string, folder: string): Promise<Mirrored> {
   const pictures = { files: 0, copied: 0, bytes: 0 };
   for (const kind of ['skins', 'avatars']) {
-    const { files, copied, bytes } = await mirror(join(profile, 'live', kind), join(folder, kind));
+    const { files, copied, bytes } = await mirror(join(profile, 'live', kind), join(folder, kind), isLeftover);
     pictures.files += files;
     pictures.copied += copied;
     pictures.bytes += bytes;

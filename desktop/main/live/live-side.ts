@@ -15,6 +15,7 @@ import { centredSquare } from '../pictures.ts';
 import { assertNamedRoomOpen, assertSelectedRoomOpen } from '../rooms/library-view.ts';
 import { extrasOperations } from './extras-operations.ts';
 import { giftListLanguage, liveOperations } from './live-operations.ts';
+import { packOperations } from './pack-operations.ts';
 import { publicLinks, publicWidgetOperations, startCloudUplink } from './public-widgets.ts';
 import { Uplinks } from './uplinks.ts';
 
@@ -28,6 +29,7 @@ export interface LiveSideOptions {
   send(event: LiveEvent): void;
   saveFile: ShellWindow['saveFile'];
   pickFiles: ShellWindow['pickFiles'];
+  pickFolder: ShellWindow['pickFolder'];
 }
 
 /** The live service with all that belongs to it, as far as the start and the end of the app are concerned. */
@@ -45,6 +47,7 @@ export async function startLiveSide({
   send,
   saveFile,
   pickFiles,
+  pickFolder,
 }: LiveSideOptions): Promise<LiveSide> {
   const live = new LiveService({
     dir: join(profileDir, 'live'),
@@ -96,6 +99,7 @@ export async function startLiveSide({
     operations: {
       ...operations,
       ...extras,
+      ...packOperations({ live, pickFiles, pickFolder }),
       ...publicWidgetOperations(live, cloud, liveTarget),
       backup: backupOperation(backup, shell),
     },
