@@ -3,10 +3,13 @@ import type { GiftInfo } from '../../../common/live/live.ts';
 import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import { type Addresses, btn, el, giftIcon, setName } from '../kit/elements.ts';
+import { giftOwners, giveGifts, ownGifts } from '../model/own-gifts.ts';
+
+type RoomGifts = Pick<RoomLiveConfig, 'giftDancers' | 'gameplayGifts'>;
 
 /** What the live panel knows of the open room's gifts. */
 export interface GiftContext {
-  snap(): { config: Pick<RoomLiveConfig, 'giftDancers' | 'gameplayGifts'> } | null;
+  snap(): { config: RoomGifts };
   giftInfo(giftId: string): Pick<GiftInfo, 'name'> | null;
   /** Where the gift's picture may be found, best first. */
   iconUrl(giftId: string): Addresses;
@@ -39,7 +42,7 @@ export class DancerGifts {
   readonly #source: LiveGifts | undefined;
   #loaded = false;
   #context: GiftContext | null = null;
-  readonly #ofDancer = new Map<string, readonly string[]>();
+  #draft: RoomGifts = { giftDancers: {}, gameplayGifts: [] };
   #before = '';
 
   constructor(source: LiveGifts | undefined) {
@@ -50,9 +53,7 @@ export class DancerGifts {
   async load(): Promise<void> {
     this.#context = (await this.#source?.context().catch(() => null)) ?? null;
     this.#loaded = true;
-    for (const [giftId, dancerId] of Object.entries(this.#config?.giftDancers ?? {})) {
-      this.#ofDancer.set(dancerId, [...this.#giftsOf(dancerId), giftId]);
-    }
+    if (this.#context) this.#draft = this.#context.snap().config;
     this.#before = this.#asText();
   }
 
@@ -61,7 +62,7 @@ export class DancerGifts {
     if (this.#source && !this.#loaded) return el('span', 'hint', tr('Đang tải…'));
     const context = this.#context;
     if (!context) return el('span', 'hint', '—');
-    const gifts = this.#giftsOf(id);
+    const gifts = ownGifts(this.#draft, id);
     const button = btn(gifts.length > 0 ? '' : tr('+ Chọn'), 'gifts', onPick);
     setName(button, tr('Chọn quà 15s cho {0}', [name]));
     if (gifts.length > 0) button.title = tr('Bấm để đổi quà 15s của {0}', [name]);
@@ -79,55 +80,28 @@ export class DancerGifts {
   async pick({ id, name }: Named, dancers: readonly Named[]): Promise<void> {
     const context = this.#context;
     if (!this.#source || !context) return;
-    const owners = new Map<string, string>();
-    for (const [dancerId, gifts] of this.#ofDancer) {
-      if (dancerId === id) continue;
-      const owner = dancers.find((dancer) => dancer.id === dancerId)?.name ?? tr('Dancer khác');
-      for (const giftId of gifts) owners.set(giftId, owner);
-    }
-    for (const { giftId } of this.#config?.gameplayGifts ?? []) owners.set(giftId, tr('Quà đặc biệt'));
-
+    const nameOf = (dancerId: string) => dancers.find((dancer) => dancer.id === dancerId)?.name ?? tr('Dancer khác');
     const hint =
       'Quà 15s là quà riêng của Dancer: người xem tặng quà này thì tính cho {0} và phát nhạc 15s của {0}. Chọn một hoặc vài quà. Lưu ở nút Lưu thay đổi.';
     const chosen = await this.#source.pick(context, {
       title: tr('Quà 15s của {0}', [name]),
-      selected: this.#giftsOf(id),
+      selected: ownGifts(this.#draft, id),
       multiple: true,
-      owners,
+      owners: giftOwners(this.#draft, id, nameOf),
       hint: tr(hint, [name]),
     });
-    if (!chosen) return;
-    for (const [dancerId, gifts] of this.#ofDancer) {
-      this.#ofDancer.set(
-        dancerId,
-        gifts.filter((giftId) => !chosen.includes(giftId)),
-      );
-    }
-    this.#ofDancer.set(id, chosen);
+    if (chosen) this.#draft = { ...this.#draft, ...giveGifts(this.#draft, id, chosen) };
   }
 
   /** Saves what was picked, for the Dancers who stay. */
   async save(roomId: string, dancers: readonly Named[]): Promise<void> {
     if (!this.#context || this.#asText() === this.#before) return;
     const stays = (dancerId: string) => dancers.some(({ id }) => id === dancerId);
-    const others = Object.entries(this.#config?.giftDancers ?? {}).filter(([, id]) => !this.#ofDancer.has(id));
-    const picked = [...this.#ofDancer].flatMap(([id, gifts]) => gifts.map((giftId) => [giftId, id] as const));
-    const giftDancers = Object.fromEntries([...others, ...picked].filter(([, id]) => stays(id)));
+    const giftDancers = Object.fromEntries(Object.entries(this.#draft.giftDancers).filter(([, id]) => stays(id)));
     await this.#context.live.setRoom(roomId, { giftDancers });
   }
 
-  get #config(): Pick<RoomLiveConfig, 'giftDancers' | 'gameplayGifts'> | undefined {
-    return this.#context?.snap()?.config;
-  }
-
-  #giftsOf(dancerId: string): readonly string[] {
-    return this.#ofDancer.get(dancerId) ?? [];
-  }
-
   #asText(): string {
-    return [...this.#ofDancer]
-      .flatMap(([id, gifts]) => gifts.map((giftId) => `${giftId} ${id}`))
-      .sort()
-      .join();
+    return Object.entries(this.#draft.giftDancers).sort().join();
   }
 }

@@ -1,7 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import type { ShownRoom, StudioLive } from '../../../common/bridge.ts';
 import type { KnownGift } from '../../../common/live/live.ts';
-import type { RoomLiveConfig, RoomLivePatch } from '../../../common/live/live-config.ts';
 import type { PresetMode } from '../../../common/live/presets.ts';
 import { perRecord } from '../../../common/per-record.ts';
 import type { Dancer } from '../../../common/room/room.ts';
@@ -9,7 +8,7 @@ import { tr } from '../../../common/texts/i18n.ts';
 import type { DialogContent } from '../kit/dialog-view.tsx';
 import type { Act, Toast } from '../kit/notices.ts';
 import type { Drafts, DraftsOptions } from './drafts/drafts.ts';
-import type { ShownLive, Snapshot } from './live-feed.ts';
+import type { RoomChange, ShownLive, Snapshot } from './live-feed.ts';
 import { modeOf } from './stored-choices.ts';
 
 /** A page is made when it is first shown, and lives as long as the window; its views only while it is in view. */
@@ -34,7 +33,7 @@ export interface LivePageContext extends RoomFacts {
    * `run` for a change of settings. It waits for the changes before it, and a function is given the settings as they left
    * them: the way to change a list or a map that is sent whole.
    */
-  change(patch: RoomLivePatch | ((config: RoomLiveConfig) => RoomLivePatch), notice?: string): Promise<boolean>;
+  change(patch: RoomChange, notice?: string): Promise<boolean>;
   /** Ends when a snapshot that was asked for after this call is drawn. */
   refresh(): Promise<void>;
   /** Draws the page and its dialogs again, for what they keep outside their views. */

@@ -1,7 +1,7 @@
 import type { ShownRoom, StudioLive } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent, LiveSnapshot, WidgetLinks } from '../../../common/live/live.ts';
-import type { RosterEntry } from '../../../common/live/live-config.ts';
+import type { RoomLiveConfig, RoomLivePatch, RosterEntry } from '../../../common/live/live-config.ts';
 import type { TestRunStatus } from '../../../common/live/test-run.ts';
 import type { Dancer } from '../../../common/room/room.ts';
 import { errorText } from '../../../common/texts/i18n.ts';
@@ -14,6 +14,9 @@ import { AvatarSync } from './avatar-sync.ts';
 /** All that a live page is drawn from. What hasn't changed in it is the very object it was before. */
 export type Snapshot = LiveSnapshot & WidgetLinks;
 export type SessionSnapshot = Exclude<Snapshot, { session: null }>;
+
+/** A change of settings, or the way to make it from the room as the changes before it have left it. */
+export type RoomChange = RoomLivePatch | ((config: RoomLiveConfig, snapshot: Snapshot) => RoomLivePatch);
 
 /** A room, and what the live side knew of it. */
 export interface ShownLive {

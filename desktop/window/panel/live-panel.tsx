@@ -4,7 +4,6 @@ import type { ShownRoom, StudioLive } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent } from '../../../common/live/live.ts';
-import type { RoomLiveConfig, RoomLivePatch } from '../../../common/live/live-config.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
 import { Button } from '../kit/control-views.tsx';
 import { type OpenDialog, openDialog } from '../kit/dialog-view.tsx';
@@ -14,7 +13,7 @@ import { isGiftPad } from '../model/gift-board-model.ts';
 import { pageTimers } from '../playback/heard-time.ts';
 import { type LivePage, type LivePageContext, roomFacts } from './context.ts';
 import { Drafts } from './drafts/drafts.ts';
-import { LiveFeed, type Snapshot } from './live-feed.ts';
+import { LiveFeed, type RoomChange, type Snapshot } from './live-feed.ts';
 import { PAGES } from './pages.ts';
 
 export interface LivePanelOptions {
@@ -103,14 +102,13 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     },
   };
 
-  function setRoom(
-    roomId: string,
-    patch: RoomLivePatch | ((config: RoomLiveConfig) => RoomLivePatch),
-  ): Promise<unknown> {
-    // The snapshot on screen may be older than the change before this one.
-    return changes.run(async () =>
-      live.setRoom(roomId, typeof patch === 'function' ? patch((await live.snapshot(roomId)).config) : patch),
-    );
+  function setRoom(roomId: string, change: RoomChange): Promise<unknown> {
+    return changes.run(async () => {
+      if (typeof change !== 'function') return live.setRoom(roomId, change);
+      // The snapshot on screen may be older than the change before this one.
+      const snapshot = await live.snapshot(roomId);
+      return live.setRoom(roomId, change(snapshot.config, snapshot));
+    });
   }
 
   function sendDrafts(): Promise<unknown> {

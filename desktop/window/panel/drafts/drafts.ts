@@ -1,16 +1,16 @@
 import { errorMessage } from '../../../../common/error-message.ts';
-import type { RoomLivePatch } from '../../../../common/live/live-config.ts';
 import type { PresetMode } from '../../../../common/live/presets.ts';
+import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import type { Toast } from '../../kit/notices.ts';
 import type { Timers } from '../../playback/heard-time.ts';
-import type { LiveFeed, ShownLive, Snapshot } from '../live-feed.ts';
+import type { LiveFeed, RoomChange, ShownLive, Snapshot } from '../live-feed.ts';
 import { createSaver, type Mark, type Saver, type SaverOptions } from './saver.ts';
 
 /** What drafts need of the panel. */
 export interface DraftHost {
   feed: Pick<LiveFeed, 'shown' | 'refresh' | 'whenFresh'>;
-  setRoom(roomId: string, patch: RoomLivePatch): Promise<unknown>;
+  setRoom(roomId: string, change: RoomChange): Promise<unknown>;
   toast: Toast;
   redraw(): void;
   /** What has the focus. */
@@ -23,8 +23,8 @@ export type DraftsOptions = Pick<SaverOptions, 'isAuto' | 'delay'>;
 export interface DraftOptions<Value> {
   /** The saved settings, as the page edits them. A change replaces one whole field of this record. */
   stored(snapshot: Snapshot): Value;
-  /** What is sent for them; raises the sentence for the MC when they can't be saved. */
-  patch(value: Value, snapshot: Snapshot): RoomLivePatch;
+  /** What is sent for them; raises the sentence for the MC when they can't be saved. The room may be gone by now. */
+  patch(value: Value, snapshot: Snapshot, dancers: readonly Dancer[]): RoomChange;
   /** The notice after a save, translated. */
   saved?: string;
   /** They belong to the phần chơi in use of this mode: a save names it, and waits while a round of the mode runs. */
@@ -210,6 +210,14 @@ export class Draft<Value extends object> {
     };
   }
 
+  /** The change, meant for the phần chơi that is in use now and for no other. */
+  forPreset(change: RoomChange): RoomChange {
+    const { preset } = this.#options;
+    if (!preset) return change;
+    const presetFor = { mode: preset, id: this.#presetId };
+    return typeof change === 'function' ? (...room) => ({ ...change(...room), presetFor }) : { ...change, presetFor };
+  }
+
   /** Forgets what is not saved. */
   drop(): void {
     this.#changes.clear();
@@ -239,15 +247,12 @@ export class Draft<Value extends object> {
 
   /** For its saver. */
   read(): () => Promise<void> {
-    const { patch, preset, saved } = this.#options;
+    const { patch, saved } = this.#options;
     if (!this.#base || this.#changes.size === 0) return async () => {};
     if (this.held) throw new Error(HELD);
-    const { room, snapshot } = this.#base;
+    const { room, snapshot, dancers } = this.#base;
     const sent = [...this.#changes];
-    const whole = {
-      ...patch(this.value, snapshot),
-      ...(preset && { presetFor: { mode: preset, id: this.#presetId } }),
-    };
+    const whole = this.forPreset(patch(this.value, snapshot, dancers));
     return async () => {
       await this.#host.setRoom(room.id, whole);
       this.#host.feed.whenFresh(() => {

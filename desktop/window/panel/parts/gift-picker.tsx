@@ -17,6 +17,8 @@ export interface GiftPickerOptions {
   /** Gift id → who has it already. */
   owners?: ReadonlyMap<string, string>;
   hint?: string;
+  /** TikTok's list has come. */
+  onList?(gifts: readonly GiftInfo[]): void;
 }
 
 const PRICES = [
@@ -50,8 +52,9 @@ function GiftPicker({
   multiple = false,
   owners,
   hint,
+  onList,
 }: GiftPickerOptions & { ctx: LivePageContext; close(ids?: string[]): void }) {
-  const { list, gifts, isLoading, load } = useGiftList(ctx);
+  const { list, gifts, isLoading, load } = useGiftList(ctx, onList);
   const [chosen, setChosen] = useState([...new Set(selected)]);
   const [query, setQuery] = useState('');
   const [price, setPrice] = useState(priceChoice.get);
@@ -194,7 +197,7 @@ function nothingFound({ error }: GiftListState, known: number): string {
 }
 
 /** TikTok's gifts, then those that this PC has seen in lives. These can be chosen while TikTok doesn't answer. */
-function useGiftList(ctx: LivePageContext) {
+function useGiftList(ctx: LivePageContext, onList: GiftPickerOptions['onList']) {
   const [seen] = useState(() => ctx.snap().catalog.filter(({ name, imageUrl }) => name && imageUrl));
   const [list, setList] = useState<(GiftListState & { gifts: GiftInfo[] }) | null>(null);
   const [isLoading, setLoading] = useState(true);
@@ -212,6 +215,7 @@ function useGiftList(ctx: LivePageContext) {
     setLoading(false);
     if (!answer) return;
     setList(answer);
+    onList?.(answer.gifts);
     if (answer.error && answer.gifts.length + seen.length > 0) {
       ctx.toast(tr('Đang dùng danh sách đã lưu: {0}', [errorText(answer.error)]), true);
     }

@@ -1,18 +1,61 @@
-import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
-import type { GameplayGift } from '../../../../common/live/sticker-board.ts';
-import type { RoomFacts } from '../context.ts';
+import type { GiftInfo } from '../../../../common/live/live.ts';
+import { GAMEPLAY_MAX, type GameplayGift } from '../../../../common/live/sticker-board.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
+import { giftOwners } from '../../model/own-gifts.ts';
+import type { LivePageContext, RoomFacts } from '../context.ts';
+import type { RoomChange } from '../live-feed.ts';
+import { openGiftPicker } from './gift-picker.tsx';
 
 /** From this price on a special gift starts out loud, on a widget of its own. */
 const GRAND_DIAMONDS = 10_000;
 
-/** A Dancer's own gifts. The first is the one that her sticker shows. */
-export function ownGifts({ giftDancers }: Pick<RoomLiveConfig, 'giftDancers'>, dancerId: string): string[] {
-  return Object.keys(giftDancers).filter((giftId) => giftDancers[giftId] === dancerId);
+/** What a gift is called, or else its code. */
+export function giftName(ctx: Pick<RoomFacts, 'giftInfo'>, giftId: string): string {
+  return ctx.giftInfo(giftId)?.name || `#${giftId}`;
 }
 
-/** A special gift as it is when it has just been picked. */
-export function newPlay(ctx: Pick<RoomFacts, 'giftInfo'>, giftId: string): GameplayGift {
-  const isGrand = (ctx.giftInfo(giftId)?.diamonds ?? 0) >= GRAND_DIAMONDS;
+/** What the room calls a special gift. */
+export function specialGiftName(ctx: Pick<RoomFacts, 'giftInfo'>, { giftId, name }: GameplayGift): string {
+  return name || giftName(ctx, giftId);
+}
+
+/**
+ * Lets the MC choose the room's special gifts, and answers the change; null when there is none to make. A gift that was
+ * special before keeps its settings.
+ */
+export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Promise<RoomChange | null> {
+  const { config } = ctx.snap();
+  // The snapshot has no price for a gift that this PC has never received.
+  let offered: readonly GiftInfo[] = ctx.snap().catalog;
+  const giftIds = await openGiftPicker(ctx, {
+    title: tr('Chọn quà đặc biệt'),
+    selected: config.gameplayGifts.map(({ giftId }) => giftId),
+    multiple: true,
+    owners: giftOwners(config, null, ctx.dancerName),
+    hint,
+    onList: (gifts) => {
+      offered = [...gifts, ...offered];
+    },
+  });
+  if (!giftIds) return null;
+  if (giftIds.length > GAMEPLAY_MAX) {
+    ctx.toast('Tối đa 12 quà đặc biệt.', true);
+    return null;
+  }
+  return ({ gameplayGifts }) => ({
+    gameplayGifts: giftIds.map((id) => {
+      const isIt = ({ giftId }: { giftId: string }) => giftId === id;
+      return gameplayGifts.find(isIt) ?? newPlay(id, offered.find(isIt)?.diamonds ?? 0);
+    }),
+  });
+}
+
+export function removeSpecialGift(giftId: string): RoomChange {
+  return ({ gameplayGifts }) => ({ gameplayGifts: gameplayGifts.filter((gift) => gift.giftId !== giftId) });
+}
+
+function newPlay(giftId: string, diamonds: number): GameplayGift {
+  const isGrand = diamonds >= GRAND_DIAMONDS;
   return {
     giftId,
     name: '',
