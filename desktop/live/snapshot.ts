@@ -52,7 +52,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     giaiTemplates: [],
     skins: live.skins.list(),
     relayCards: live.push.relayCards(extras.profileBorder.cards),
-    relaySolo: null,
+    relaySolo: live.push.relaySolo(live.skins.soloSkin(config.solo.skin)),
   };
   if (!session) return { ...room, session };
 

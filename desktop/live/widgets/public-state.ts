@@ -60,17 +60,12 @@ export function publicCards(cards: readonly ProfileCardView[], pictures: PublicP
 
 /** A pack with its files, first those that a widget shows now. Null unless every one of them may go. */
 function publicPack(skin: SoloSkinView | null, pictures: PublicPictures, solo: SoloView | null) {
-  if (!skin || skin.reference > 0 || !pictures.soloLeaves(skin.id)) return null;
+  const found = skin && pictures.findLayers(skin);
+  if (!found) return null;
+  const layers = Object.fromEntries(found.map(({ key, layer, file }) => [key, { ...layer, url: ASSET + file.key }]));
   const shown = soloShown(skin, solo);
-  const layers: SoloSkinView['layers'] = {};
-  const [first, later]: [PictureUpload[], PictureUpload[]] = [[], []];
-  for (const [key, layer] of Object.entries(skin.layers)) {
-    const file = pictures.find('skin', layer.url);
-    if (!file) return null;
-    layers[key] = { ...layer, url: ASSET + file.key };
-    (shown.includes(key) ? first : later).push({ ...file, pack: skin.id });
-  }
-  const files = new Map([...first, ...later].map((file) => [file.key, file]));
+  const inOrder = [...found.filter(({ key }) => shown.includes(key)), ...found];
+  const files = new Map(inOrder.map(({ file }) => [file.key, file]));
   return { skin: { ...skin, layers }, files: [...files.values()] };
 }
 

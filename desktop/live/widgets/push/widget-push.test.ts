@@ -8,6 +8,7 @@ import { namedPictures, PICTURE_KINDS } from '../../../../common/live/widget-pus
 import { shippedFile } from '../../../../common/node/shipped-files.ts';
 import { INVALID_WIDGET_SERVER, WIDGET_SERVER_HINT } from '../../../../common/texts/long-texts.ts';
 import { openLive } from '../../testing/open-live.ts';
+import { writeFramePack, writeSoloPack } from '../../testing/packs.ts';
 import { until } from '../../testing/until.ts';
 
 const KEY = 'khoa-cua-may-chu-widget-0001';
@@ -109,6 +110,48 @@ test('a picture is named once the server has it, and an unanswered push takes it
   server.answer = async () => ({});
   await pass(120_000);
   assert.deepEqual([shown()?.avatar, server.uploads, live.push.choice.takesPictures('')], [undefined, 1, false]);
+});
+
+test('a Solo pack shows when it is there whole, a plate follows its frame, and a pack left behind stops', async (t) => {
+  const { live, dir, server, pass } = openPush(t);
+  await live.skins.importFolder(await writeSoloPack(join(dir, 'solo')));
+  await live.skins.importFolder(await writeFramePack(join(dir, 'frames')));
+  const waiting: (() => void)[] = [];
+  server.take = async (key) => {
+    if (key.startsWith('frame/')) throw new Error('Hết chỗ.');
+    await new Promise<void>((resolve) => waiting.push(resolve));
+    return server.held.add(key);
+  };
+  const letThrough = async (count: number) => {
+    for (let left = count; left > 0; left--) {
+      await until(() => waiting.length > 0);
+      waiting.shift()?.();
+      await otherWork();
+    }
+  };
+  const skins = () => server.states.at(-1)?.skins;
+
+  const cards = [{ id: 'the00001', frame: 'khung-mau/khung-1' }];
+  live.rooms.setRoomConfig('phong', { solo: { skin: 'san-khau' }, extras: { profileBorder: { cards } } });
+  await pass(1000);
+  await letThrough(1);
+  live.emit('changed', { roomId: 'phong' });
+  await pass(300);
+  assert.deepEqual(skins(), { solo: null, soloFiles: [`asset/${[...server.held]}`] });
+
+  await until(() => waiting.length > 0);
+  live.rooms.setRoomConfig('phong', { solo: { skin: null } });
+  await pass(300);
+  await letThrough(1);
+  await pass(1000);
+  assert.equal(server.uploads, 1 + 2);
+
+  live.rooms.setRoomConfig('phong', { solo: { skin: 'san-khau' } });
+  await pass(300);
+  await letThrough(4);
+  await pass(400);
+  assert.deepEqual([skins()?.solo?.id, skins()?.soloFiles], ['san-khau', undefined]);
+  assert.partialDeepStrictEqual(live.snapshot('phong').relaySolo, { id: 'san-khau', version: 1, files: 4 });
 });
 
 test('a picture that fails, or that the server keeps losing, waits before it goes again', async (t) => {
