@@ -12,6 +12,7 @@ import { RoomConfigs } from './config/room-configs.ts';
 import { currentSession, roomOfSession } from './config/room-sessions.ts';
 import { AutoHide } from './games/auto-hide.ts';
 import { Extras } from './games/extras/extras.ts';
+import { Formats } from './games/formats/formats.ts';
 import { Presets } from './games/presets.ts';
 import { GiftLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
@@ -65,6 +66,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly testRuns: TestRuns;
   readonly capture: Capture;
   readonly gifts: Gifts;
+  readonly formats: Formats;
   readonly presets: Presets;
   readonly extras: Extras;
   readonly autoHide: AutoHide;
@@ -113,8 +115,8 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     });
     this.avatars = new Avatars(join(dir, 'avatars'));
     this.skins = new SkinStore({ dir: join(dir, 'skins') });
-    this.rooms = new RoomConfigs(core, this.icons);
-    this.rounds = new Rounds(core, this.rooms);
+    this.rooms = new RoomConfigs(core, this.icons, (roomId) => this.formats.giai.spentIds(roomId));
+    this.rounds = new Rounds(core, this.rooms, (name) => this.formats[name]);
     const { rooms, avatars, giftTypes } = this;
     const idolPictures = new IdolPictures({
       avatars,
@@ -141,6 +143,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       createSource: createSource ?? ((uniqueId, apiKey) => new EulerGiftSource({ uniqueId, apiKey })),
     });
     this.gifts = new Gifts(core, this);
+    this.formats = new Formats(core, this);
     this.presets = new Presets(core, rooms, this.rounds);
     this.extras = new Extras(core, this);
     this.autoHide = new AutoHide(core, {
@@ -163,8 +166,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     );
     this.ledger.on('changed', ({ sessionId }) => this.#alone(() => this.sync.markChanged(sessionId)));
     this.ledger.boards.prepareBoards().catch((error) => console.error('Dịch vụ live:', error));
-    // A round whose time ran out while the app was closed ends now, at its deadline.
-    for (const { id } of this.ledger.sessions.openSessions()) this.rounds.scheduleRoundEnd(id);
+    for (const { id } of this.ledger.sessions.openSessions()) this.#alone(() => this.rounds.resume(id));
   }
 
   /** All that the live pages show of a room. */

@@ -3,6 +3,7 @@ import { configuredGiftIds } from './config/gift-bindings.ts';
 import type { RoomConfigs } from './config/room-configs.ts';
 import { currentSession } from './config/room-sessions.ts';
 import type { AutoHide } from './games/auto-hide.ts';
+import type { Formats } from './games/formats/formats.ts';
 import type { Presets } from './games/presets.ts';
 import type { GiftLedger } from './ledger/gift-ledger.ts';
 import type { Capture } from './session/capture.ts';
@@ -23,6 +24,7 @@ interface SnapshotParts {
   capture: Capture;
   testRuns: TestRuns;
   idols: Idols;
+  formats: Formats;
   presets: Presets;
   autoHide: AutoHide;
   widgets: Widgets;
@@ -49,7 +51,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     extras,
     idols,
     presets: live.presets.presetsView(roomId),
-    giaiTemplates: [],
+    giaiTemplates: live.formats.giaiSetups.giaiTemplates(),
     skins: live.skins.list(),
     relayCards: live.push.relayCards(extras.profileBorder.cards),
     relaySolo: live.push.relaySolo(live.skins.soloSkin(config.solo.skin)),
@@ -74,10 +76,6 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     receivers: ledger.audience.receivers(id),
     recent: ledger.boards.recentGifts(id, 60),
     sticker: live.widgets.stickerState(config, session, round, gameplay),
-    duel: null,
-    solo: null,
-    multipk: null,
-    tudo: null,
-    giai: null,
+    ...live.formats.views(roomId, id, config),
   };
 }

@@ -6,24 +6,46 @@ import { isRecord } from '../../../common/record-checks.ts';
 import { refuse } from '../checks.ts';
 import { localStamp } from '../local-stamp.ts';
 
-/** What the file holds of one room: its settings, and beside them the state of its games. Replaced, never changed. */
+/** The settings of one room as the file holds them. Replaced, never changed. */
 export type StoredRoom = Readonly<Record<string, unknown>>;
+
+/** What the file holds beside a room's settings: how far its games and tools have come. */
+const STATE_KEYS = [
+  'duelState',
+  'soloState',
+  'multipkState',
+  'tudoState',
+  'giaiState',
+  'extrasState',
+  'pkStar',
+] as const;
+export type StateKey = (typeof STATE_KEYS)[number];
+type RoomStates = Readonly<Partial<Record<StateKey, unknown>>>;
 
 type Rooms = ReadonlyMap<string, StoredRoom>;
 
-/** The live configuration of this PC, read once and kept in memory. What can't be written to its file changes nothing. */
+/**
+ * The live configuration of this PC, read once and kept in memory. A setting that can't be written changes nothing. A
+ * state holds all the same, for a match must move on with the ledger; the next write takes it along.
+ */
 export class LiveConfigFile {
   readonly #path: string;
-  #rooms: Rooms;
+  #rooms = new Map<string, StoredRoom>();
+  /** Apart from the settings, so that a step of a game doesn't have them checked again. */
+  readonly #states = new Map<string, RoomStates>();
   #others: ReadonlyMap<string, unknown>;
 
   /** A missing file is an empty configuration. One that can't be read is set aside, for someone to look at. */
   constructor(path: string) {
     this.#path = path;
     const { rooms, ...others } = readConfig(path);
-    const entries = isRecord(rooms) ? Object.entries(rooms) : [];
-    this.#rooms = new Map(entries.filter((entry): entry is [string, StoredRoom] => isRecord(entry[1])));
     this.#others = new Map(Object.entries(others));
+    for (const [roomId, room] of Object.entries(isRecord(rooms) ? rooms : {})) {
+      if (!isRecord(room)) continue;
+      const fields = Object.entries(room);
+      this.#rooms.set(roomId, Object.fromEntries(fields.filter(([key]) => !isStateKey(key))));
+      this.#states.set(roomId, Object.fromEntries(fields.filter(([key]) => isStateKey(key))));
+    }
   }
 
   /** By room id, in the order in which the rooms were first configured. */
@@ -33,6 +55,23 @@ export class LiveConfigFile {
 
   setRoom(roomId: string, room: StoredRoom): void {
     this.#save(new Map(this.#rooms).set(roomId, room), this.#others);
+  }
+
+  /** Takes a change of settings back, in memory also when the file can't be written. */
+  restoreRoom(roomId: string, room: StoredRoom): void {
+    this.#rooms.set(roomId, room);
+    this.#save(this.#rooms, this.#others);
+  }
+
+  state(roomId: string, key: StateKey): unknown {
+    return this.#states.get(roomId)?.[key];
+  }
+
+  /** A failure to write is raised. A state that changes in place is written as it then is with every later write. */
+  setStates(roomId: string, states: RoomStates): void {
+    this.#states.set(roomId, { ...this.#states.get(roomId), ...states });
+    if (!this.#rooms.has(roomId)) this.#rooms.set(roomId, {});
+    this.#save(this.#rooms, this.#others);
   }
 
   /** A value that belongs to the PC and not to a room. */
@@ -45,12 +84,17 @@ export class LiveConfigFile {
     this.#save(this.#rooms, new Map(this.#others).set(key, value));
   }
 
-  #save(rooms: Rooms, others: ReadonlyMap<string, unknown>): void {
-    const config = { ...Object.fromEntries(others), rooms: Object.fromEntries(rooms) };
+  #save(rooms: Map<string, StoredRoom>, others: ReadonlyMap<string, unknown>): void {
+    const entries = [...rooms].map(([roomId, room]) => [roomId, { ...room, ...this.#states.get(roomId) }]);
+    const config = { ...Object.fromEntries(others), rooms: Object.fromEntries(entries) };
     replaceFileSync(this.#path, JSON.stringify(config, null, 2));
     this.#rooms = rooms;
     this.#others = others;
   }
+}
+
+function isStateKey(key: string): boolean {
+  return STATE_KEYS.some((stateKey) => stateKey === key);
 }
 
 function readConfig(path: string): Record<string, unknown> {

@@ -7,6 +7,7 @@ import type { LiveCore } from './live-core.ts';
 import { type PresetSet, presetCheck, presetState, presetSync } from './preset-set.ts';
 import { changeSections, readSections, SECTIONS } from './room-sections.ts';
 import { currentSession, validRoom } from './room-sessions.ts';
+import { normalizeGiai } from './settings/giai.ts';
 
 /** The keys that a change of a room may name. */
 export const PATCH_KEYS: readonly string[] = [
@@ -26,10 +27,13 @@ const readRoom = perRecord(
 export class RoomConfigs {
   readonly #core: LiveCore;
   readonly #icons: GiftIcons;
+  readonly #spentIds: (roomId: string) => readonly string[];
 
-  constructor(core: LiveCore, icons: GiftIcons) {
+  /** `spentIds`: the contestants and stages that have left a mark on the room's running tournament. */
+  constructor(core: LiveCore, icons: GiftIcons, spentIds: (roomId: string) => readonly string[]) {
     this.#core = core;
     this.#icons = icons;
+    this.#spentIds = spentIds;
   }
 
   /** The whole configuration; a room never configured has the defaults. A change makes a new one: never write into it. */
@@ -50,6 +54,8 @@ export class RoomConfigs {
     if (patch.presetFor !== undefined) presetCheck(this.presetState(roomId), patch.presetFor);
     const current = this.roomConfig(roomId);
     const next = { ...changeSections(patch, current), ...changeBindings(patch, current) };
+    // A newcomer under the id of one who was removed would have her points too.
+    if (patch.giai !== undefined) next.giai = normalizeGiai(patch.giai, current.giai, this.#spentIds(roomId));
     const stored = config.rooms.get(roomId) ?? NOTHING_STORED;
     config.setRoom(roomId, {
       ...stored,
@@ -94,7 +100,7 @@ export class RoomConfigs {
     } catch (error) {
       // Should it refuse this too, the new settings stay: they are what it counts by.
       if (hasNewRules) ledger.sessions.updateRules(session.id, giftRules(readRoom(before)), by);
-      config.setRoom(roomId, before);
+      config.restoreRoom(roomId, before);
       throw error;
     }
   }

@@ -143,11 +143,8 @@ export class Presets {
   #isBusy(roomId: string, mode: PresetMode): boolean {
     if (mode === 'sticker' || mode === 'free') return this.#locked(roomId).includes(mode);
     const session = currentSession(this.#core.ledger, roomId);
-    const format = this.#rounds.formats.get(mode);
-    if (!session || !format) return false;
-    return mode === 'duel' || mode === 'solo'
-      ? format.refusal(roomId, session.id) !== null
-      : format.isOpen(roomId, session.id);
+    const standing = session && this.#rounds.standing(mode, roomId, session.id);
+    return standing !== null && (standing.underWay || (mode !== 'duel' && mode !== 'solo'));
   }
 }
 

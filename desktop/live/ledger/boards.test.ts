@@ -101,7 +101,7 @@ test('the boards in memory stay those of the database through every kind of writ
         (boards) => [...boards.giftCounts()],
         (boards) => [0, 300, 3000].map((least) => boards.gifters(least)),
         (boards) => boards.credits(times),
-        (boards) => boards.receipts(times),
+        (boards) => times.map((time) => boards.receipts(time)),
       ];
       for (const read of reads) assert.deepEqual(read(memory), read(stored), `${read} after ${name}`);
     }
@@ -156,7 +156,8 @@ test('a scoreboard sums shares, adds adjustments and breaks ties by name', () =>
     { at: 20, dancerId: 'c', rule: 'manual', each: 1, units: 10, points: 10 },
     { at: 20, dancerId: 'd', rule: 'manual', each: 1, units: 5, points: 5 },
   ]);
-  assert.deepEqual(ledger.boards.receivedTimeline(session, { roundId: round, dancerId: 'd' }), [
+  const performed = ledger.sessions.round(session, round) ?? assert.fail();
+  assert.deepEqual(ledger.boards.receivedTimelines(session)(performed, 'd'), [
     { at: 5, points: 5 },
     { at: 20, points: 15 },
     { at: 30, points: 99 },

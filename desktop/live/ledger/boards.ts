@@ -13,7 +13,7 @@ import { sessionGifts } from './ledger-gift.ts';
 import type { LedgerStore } from './ledger-store.ts';
 import { ALWAYS, type Period } from './period.ts';
 import type { GiftCount, ReceivedTimelineEntry, TimelineEntry } from './session-boards.ts';
-import type { LedgerSessions } from './sessions.ts';
+import type { LedgerRound, LedgerSessions } from './sessions.ts';
 import { roundPeriod } from './sessions.ts';
 
 export interface TeamTotalRow {
@@ -142,20 +142,24 @@ export class LedgerBoards {
     return timeline;
   }
 
-  /** Every gift, whoever it went to, and the adjustments made to the round for one Dancer, in time order. */
-  receivedTimeline(
-    sessionId: string,
-    { roundId = null, dancerId = null }: Scope & { dancerId?: string | null } = {},
-  ): ReceivedTimelineEntry[] {
-    const timeline = this.#kept.of(sessionId).receipts([this.#sessions.window(sessionId, roundId)]);
-    const adjustments = this.#store.all<ReceivedTimelineEntry>(
-      'SELECT at, points FROM adjustments WHERE session_id = ? AND round_id = ? AND dancer_id = ? ORDER BY id',
+  /**
+   * Reads performances, many at little more than the cost of one: every gift of a round, whoever it went to, and the
+   * adjustments made to the round for one Dancer, in time order. Ask anew after the session has changed.
+   */
+  receivedTimelines(sessionId: string): (round: LedgerRound, dancerId: string) => ReceivedTimelineEntry[] {
+    const boards = this.#kept.of(sessionId);
+    const adjustments = this.#store.all<ReceivedTimelineEntry & { roundId: number; dancerId: string }>(
+      `SELECT at, points, round_id AS roundId, dancer_id AS dancerId FROM adjustments
+       WHERE session_id = ? AND round_id IS NOT NULL ORDER BY id`,
       sessionId,
-      roundId,
-      dancerId,
     );
-    for (const adjustment of adjustments) insertByTime(timeline, adjustment);
-    return timeline;
+    return (round, performer) => {
+      const timeline = boards.receipts(roundPeriod(round));
+      for (const { roundId, dancerId, at, points } of adjustments) {
+        if (roundId === round.id && dancerId === performer) insertByTime(timeline, { at, points });
+      }
+      return timeline;
+    };
   }
 
   /** The gifts booked last, newest first. */
@@ -218,10 +222,10 @@ function toScoreboard(shares: ReadonlyMap<string, number>, adjustments: Readonly
 }
 
 // A named language: the PC's own would order the boards of two PCs differently.
-const collator = new Intl.Collator('en');
+export const compareIds = new Intl.Collator('en').compare;
 
 function byTotal(a: TeamTotalRow, b: TeamTotalRow): number {
-  return b.total - a.total || collator.compare(a.dancerId, b.dancerId);
+  return b.total - a.total || compareIds(a.dancerId, b.dancerId);
 }
 
 /** Rounded to six decimals. */

@@ -99,8 +99,9 @@ export class LiveBoards implements SessionBoards {
     return this.#tally(CreditTally, times).credits();
   }
 
-  receipts(times: readonly Period[]) {
-    return this.#tally(ReceiptTally, times).receipts();
+  /** One tally serves all rounds: a tournament asks for hundreds of them with every redraw. */
+  receipts(time: Period) {
+    return this.#tally(ReceiptTally, [ALWAYS]).receipts(time);
   }
 
   #tally<Kind extends Tally>(Kind: new () => Kind, times: readonly Period[]): Kind {

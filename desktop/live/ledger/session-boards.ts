@@ -23,7 +23,7 @@ export interface SessionBoards {
   /** Every Dancer's part of every gift, in time order. */
   credits(times: readonly Period[]): TimelineEntry[];
   /** Every gift, whoever it was credited to, in time order. */
-  receipts(times: readonly Period[]): ReceivedTimelineEntry[];
+  receipts(time: Period): ReceivedTimelineEntry[];
 }
 
 export interface GiftTotals extends ReceivedSummary {

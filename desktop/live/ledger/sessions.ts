@@ -233,6 +233,12 @@ export class LedgerSessions {
     return this.#store.all<RoundRow>(`${ROUNDS} ORDER BY id`, sessionId).map(toRound);
   }
 
+  /** Null for one that is not the session's. */
+  round(sessionId: string, roundId: number): LedgerRound | null {
+    const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE id = ?`, sessionId, roundId);
+    return row ? toRound(row) : null;
+  }
+
   /** The open round. A timed one stays open after its deadline until someone ends it. */
   currentRound(sessionId: string): LedgerRound | null {
     const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE endedAt IS NULL`, sessionId);

@@ -95,10 +95,10 @@ export class StoredBoards implements SessionBoards {
     );
   }
 
-  receipts(times: readonly Period[]): ReceivedTimelineEntry[] {
+  receipts(time: Period): ReceivedTimelineEntry[] {
     return this.#rows<ReceivedTimelineEntry>(
       `SELECT at, CAST(units * points_each AS REAL) AS points FROM ${GIFTS} ORDER BY at, g.id`,
-      times,
+      [time],
     );
   }
 

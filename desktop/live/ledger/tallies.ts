@@ -1,6 +1,7 @@
 import type { LedgerGift, ViewerRankRow } from '../../../common/live/ledger-records.ts';
 import { entryOf } from '../entry-of.ts';
-import { insertByTime } from './in-order.ts';
+import { countUpTo, insertByTime } from './in-order.ts';
+import type { Period } from './period.ts';
 import type { GiftCount, GiftTotals, ReceivedTimelineEntry, TimelineEntry } from './session-boards.ts';
 
 /** A board that grows gift by gift. */
@@ -159,8 +160,9 @@ export class ReceiptTally implements Tally {
     insertByTime(this.#entries, { at, points: units * pointsEach });
   }
 
-  receipts(): ReceivedTimelineEntry[] {
-    return this.#entries.slice();
+  receipts([from, to]: Period): ReceivedTimelineEntry[] {
+    const upTo = (time: number) => countUpTo(this.#entries, time, ({ at }) => at);
+    return this.#entries.slice(upTo(from - 1), upTo(to));
   }
 }
 

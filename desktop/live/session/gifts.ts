@@ -54,7 +54,7 @@ export class Gifts {
     const { sessionId, gift } = counted;
     const roomId = roomOfSession(ledger, sessionId);
     if (roomId === null) return;
-    rounds.giftCounted(roomId, sessionId);
+    rounds.giftCounted(sessionId);
     icons.ensureIcon(gift.giftId, roomId);
     if (testRuns.isSilent(sessionId)) return;
     events.emit('gift', cueOf(roomId, rooms.roomConfig(roomId), counted));
@@ -126,7 +126,7 @@ export class Gifts {
       at: timers.now(),
     });
     // A bonus may reach a turn's target, just as a gift does.
-    this.#parts.rounds.giftCounted(roomId, session.id);
+    this.#parts.rounds.giftCounted(session.id);
   }
 }
 

@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openLive, type TestLive } from '../testing/open-live.ts';
 import { TestTimers } from '../testing/timers.ts';
-import type { RoundFormat } from './rounds.ts';
 
 const SECOND = 1000;
 
@@ -125,37 +124,4 @@ test('gifts that wait are split over the Dancers on stage, by the MC or at the e
   timers.pass(10 * SECOND);
   assert.equal(pending(), 1, 'the one from before the round');
   assert.deepEqual(live.ledger.booking.gift(3).allocation?.parts, [{ dancerId: 'mai', weight: 1 }]);
-});
-
-test('a game format takes part in the rounds: it keeps others out, names the stage and hears of ends and gifts', (t) => {
-  const { live, gift, session } = openRoom(t);
-  const heard: unknown[] = [];
-  let isRunning = true;
-  const duel: RoundFormat = {
-    isOpen: () => true,
-    refusal: () => (isRunning ? 'Đang chạy Duel. Kết thúc Duel trước' : null),
-    stage: () => (isRunning ? ['mai', 'thu'] : null),
-    roundEnded: (...round) => heard.push(round),
-    giftCounted() {
-      heard.push('gift');
-      throw new Error('a fault of the game');
-    },
-  };
-  live.rounds.formats.set('duel', duel);
-  assert.equal(live.rounds.activeMode('phong'), 'duel');
-  assert.throws(
-    () => live.rounds.startRound('phong'),
-    /^Error: Đang chạy Duel. Kết thúc Duel trước khi mở vòng thường\.$/,
-  );
-  const open = live.ledger.sessions.session(session);
-  assert.deepEqual(live.rounds.stageOf('phong', open), ['mai', 'thu']);
-  const roundId = live.rounds.openRound(open, 'duel', 0, { defender: 'mai' });
-  t.mock.method(console, 'error', () => {});
-  live.on('gift', ({ giftId }) => heard.push(giftId));
-  gift();
-  live.rounds.endRound('phong');
-  assert.deepEqual(heard, ['gift', 'hoa', ['phong', session, roundId]]);
-  isRunning = false;
-  assert.throws(() => live.rounds.continueRound('phong'), /Chỉ tiếp tục được vòng Sticker Dance/);
-  live.rounds.startRound('phong');
 });

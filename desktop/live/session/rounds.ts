@@ -11,16 +11,65 @@ import type { Timer } from '../timers.ts';
 
 /** A game format that runs rounds of its own. Its match belongs to one session of a room. */
 export interface RoundFormat {
-  /** Whether the session has a match of it, also one that is over. */
-  isOpen(roomId: string, sessionId: string): boolean;
-  /** What must end before another game starts, such as "Đang chạy Duel. Kết thúc Duel trước"; null: nothing. */
-  refusal(roomId: string, sessionId: string): string | null;
-  /** The Dancers on stage in its running round; null while it runs none. */
-  stage(roomId: string, sessionId: string): readonly string[] | null;
-  /** Hears of every round that has closed, whatever its mode. */
-  roundEnded(roomId: string, sessionId: string, roundId: number): void;
-  /** Hears of every counted gift before its cue goes out; a target that is reached may end the round. */
-  giftCounted(roomId: string, sessionId: string): void;
+  /** Null when the session has no match of it. */
+  standing(roomId: string, sessionId: string): Standing | null;
+  /** Who is on stage in the round that it waits for; null leaves it to those who are there today. */
+  stage(match: MatchRound): readonly string[] | null;
+  /** The round that it waited for has closed. */
+  roundEnded(match: MatchRound): void;
+  /** A gift or a bonus was counted in the round that it waits for; a target that is reached may end it. */
+  giftCounted?(match: MatchRound): void;
+}
+
+export interface Standing {
+  /** More is to be played, so that other games may have to wait. */
+  underWay: boolean;
+  /** The round whose end it waits for. The ledger has closed that round already when the match hears of it. */
+  roundId: number | null;
+}
+
+export interface MatchRound {
+  roomId: string;
+  sessionId: string;
+  round: LedgerRound;
+}
+
+/** What is about to start → the formats under way that it waits for, and the refusal for each. */
+const WAITS_FOR: Readonly<Record<GameFormat | 'free', Partial<Record<GameFormat, string>>>> = {
+  free: {
+    duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở vòng thường.',
+    solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở vòng thường.',
+    multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở vòng thường.',
+  },
+  duel: {
+    solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở Duel.',
+    multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Duel.',
+  },
+  solo: {
+    duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở Solo.',
+    multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Solo.',
+  },
+  multipk: {
+    duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở Multi-PK.',
+    solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở Multi-PK.',
+  },
+  tudo: {
+    duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở Chế độ tự do.',
+    solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở Chế độ tự do.',
+    multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Chế độ tự do.',
+  },
+  giai: {
+    duel: 'Đang chạy Duel. Kết thúc Duel trước.',
+    solo: 'Đang chạy Solo. Kết thúc Solo trước.',
+    multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước.',
+    tudo: 'Đang có lượt Chế độ tự do. Kết thúc lượt đó trước.',
+  },
+};
+
+/** Who ends a round, and when: the MC and now, unless told otherwise. */
+interface Ending {
+  actor?: 'mc' | 'hen-gio' | 'muc-tieu';
+  at?: number;
 }
 
 const SIX_HOURS = 6 * 60 * 60;
@@ -28,44 +77,51 @@ const LOOK_AGAIN_MS = 5000;
 
 /** A stretch of a session whose gifts are scored apart. A timed round ends exactly at its deadline. */
 export class Rounds {
-  /** Every format takes its place here when it is made. */
-  readonly formats = new Map<GameFormat, RoundFormat>();
   readonly #core: LiveCore;
   readonly #rooms: RoomConfigs;
+  readonly #formatOf: (name: GameFormat) => RoundFormat;
   readonly #timers = new Map<string, Timer>();
 
-  constructor(core: LiveCore, rooms: RoomConfigs) {
+  constructor(core: LiveCore, rooms: RoomConfigs, formatOf: (name: GameFormat) => RoundFormat) {
     this.#core = core;
     this.#rooms = rooms;
+    this.#formatOf = formatOf;
   }
 
   /** Opens a plain round and answers its id; 0 s is one without a countdown. */
   startRound(roomId: string, { durationSec = 0 }: { durationSec?: unknown } = {}): number {
     const session = this.#session(roomId) ?? refuse('Bắt đầu thu quà hoặc gửi quà thử trước khi mở vòng.');
     const seconds = checkDuration(durationSec);
-    this.assertNothingRuns(roomId, session.id, 'vòng thường');
-    return this.openRound(session, 'free', seconds);
+    this.assertNothingRuns(roomId, session.id, 'free');
+    return this.openRound(session.id, 'free', seconds);
   }
 
-  /** Refuses while another format must end first. `opening`: what is about to start. */
-  assertNothingRuns(roomId: string, sessionId: string, opening: string): void {
-    for (const format of this.#formats()) {
-      const refusal = format.refusal(roomId, sessionId);
-      if (refusal) refuse(`${refusal} khi mở ${opening}.`);
+  /** Refuses while something must end before this can start. */
+  assertNothingRuns(roomId: string, sessionId: string, opening: GameFormat | 'free'): void {
+    // For a plain round the ledger says the same, after the MC was told which game is in the way.
+    if (opening !== 'free' && this.#core.ledger.sessions.currentRound(sessionId)) refuse('Vòng trước chưa kết thúc.');
+    for (const name of GAME_FORMATS) {
+      const refusal = WAITS_FOR[opening][name];
+      if (refusal && this.standing(name, roomId, sessionId)?.underWay) refuse(refusal);
     }
   }
 
+  /** Null when the session has no match of that format. */
+  standing(name: GameFormat, roomId: string, sessionId: string): Standing | null {
+    return this.#formatOf(name).standing(roomId, sessionId);
+  }
+
   /** The one way in which every game opens a round. `config` is kept with it. */
-  openRound(session: LedgerSession, mode: string, durationSec: number, config: Record<string, unknown> = {}): number {
+  openRound(sessionId: string, mode: string, durationSec: number, config: Record<string, unknown> = {}): number {
     const at = this.#core.timers.now();
     const deadline = durationSec > 0 && { durationSec, endsAt: at + durationSec * 1000 };
-    const id = this.#core.ledger.sessions.startRound(session.id, {
+    const id = this.#core.ledger.sessions.startRound(sessionId, {
       mode,
       config: { ...config, ...deadline },
       actor: 'mc',
       at,
     });
-    this.scheduleRoundEnd(session.id);
+    this.scheduleRoundEnd(sessionId);
     return id;
   }
 
@@ -90,21 +146,33 @@ export class Rounds {
     const session = this.#session(roomId);
     const round = session && this.#core.ledger.sessions.currentRound(session.id);
     if (!round) refuse('Không có vòng nào đang chạy.');
-    this.closeRound(session.id, round, 'mc');
+    this.closeRound(session.id, round.id);
   }
 
-  /** Closes a running round, at its deadline when that has passed, and hands over to the formats. */
-  closeRound(
-    sessionId: string,
-    round: LedgerRound,
-    actor: 'mc' | 'hen-gio' | 'muc-tieu',
-    at = this.#core.timers.now(),
-  ): void {
+  /** Stops a round, splits its waiting gifts where the room wants that, and hands it over to its match. */
+  closeRound(sessionId: string, roundId: number, ending: Ending = {}): void {
+    this.stopRound(sessionId, roundId, ending);
+    this.#afterRoundEnd(sessionId, roundId);
+  }
+
+  /** Ends a round that still runs, at its deadline when that has passed. Nothing follows from it. */
+  stopRound(sessionId: string, roundId: number, { actor = 'mc', at = this.#core.timers.now() }: Ending = {}): void {
+    const { sessions } = this.#core.ledger;
+    const round = sessions.round(sessionId, roundId);
+    if (round?.endedAt !== null) return;
     const endedAt = Math.min(at, deadlineOf(round) ?? Number.MAX_SAFE_INTEGER);
     // The clock of the PC may have been set back since the start.
-    this.#core.ledger.sessions.endRound(round.id, { actor, at: Math.max(endedAt, round.startedAt) });
+    sessions.endRound(round.id, { actor, at: Math.max(endedAt, round.startedAt) });
     this.clearRoundTimer(sessionId);
-    this.#afterRoundEnd(sessionId, round.id);
+  }
+
+  /** Takes up an open session when the app starts. A round whose time ran out meanwhile ends now, at its deadline. */
+  resume(sessionId: string): void {
+    this.scheduleRoundEnd(sessionId);
+    // The app may have died between the end of a round and the save of its match.
+    for (const { match } of this.#waiting(sessionId)) {
+      if (match.round.endedAt !== null) this.#afterRoundEnd(sessionId, match.round.id);
+    }
   }
 
   /** Ends the session's running round at its deadline, or at once when that has passed. */
@@ -123,7 +191,7 @@ export class Rounds {
     );
     if (leftMs > 0) return;
     try {
-      this.closeRound(sessionId, round, 'hen-gio', deadline);
+      this.closeRound(sessionId, round.id, { actor: 'hen-gio', at: deadline });
     } catch (error) {
       console.error('Kết thúc vòng:', error);
     }
@@ -143,32 +211,21 @@ export class Rounds {
     const session = this.#session(roomId) ?? refuse('Chưa có phiên thu quà.');
     const roundId = this.#core.ledger.sessions.currentRound(session.id)?.id ?? null;
     const by = { actor: 'mc', reason: 'MC chia đều quà chưa gán' };
-    return { split: this.#splitPendingOf(roomId, session, roundId, members, by), roundId };
-  }
-
-  /** The Dancers on stage: those of the running game, else those who are there today. */
-  stageOf(roomId: string, session: LedgerSession, fallback: readonly string[] = []): readonly string[] {
-    for (const format of this.#formats()) {
-      const stage = format.stage(roomId, session.id);
-      if (stage) return stage;
-    }
-    return session.rules.members.length > 0 ? session.rules.members : fallback;
+    return { split: this.#splitPendingOf(session, roundId, members, by), roundId };
   }
 
   /** The format that has a match in the room's session, also one that is over. */
   activeMode(roomId: string): GameFormat | null {
     const session = this.#session(roomId);
-    return (session && GAME_FORMATS.find((name) => this.formats.get(name)?.isOpen(roomId, session.id))) ?? null;
+    return (session && GAME_FORMATS.find((name) => this.standing(name, roomId, session.id))) ?? null;
   }
 
   /** Shows a counted gift to the formats. Whatever they make of it, the gift goes its way. */
-  giftCounted(roomId: string, sessionId: string): void {
-    for (const format of this.#formats()) {
-      try {
-        format.giftCounted(roomId, sessionId);
-      } catch (error) {
-        console.error('Xét điểm mục tiêu:', error);
-      }
+  giftCounted(sessionId: string): void {
+    try {
+      for (const { format, match } of this.#waiting(sessionId)) format.giftCounted?.(match);
+    } catch (error) {
+      console.error('Xét điểm mục tiêu:', error);
     }
   }
 
@@ -185,8 +242,25 @@ export class Rounds {
     return currentSession(this.#core.ledger, roomId);
   }
 
-  #formats(): RoundFormat[] {
-    return GAME_FORMATS.flatMap((name) => this.formats.get(name) ?? []);
+  /** The matches that wait for the end of a round: one at most, unless a save has failed. */
+  #waiting(sessionId: string): { format: RoundFormat; match: MatchRound }[] {
+    const { ledger } = this.#core;
+    const roomId = roomOfSession(ledger, sessionId);
+    if (roomId === null) return [];
+    return GAME_FORMATS.map(this.#formatOf).flatMap((format) => {
+      const roundId = format.standing(roomId, sessionId)?.roundId ?? null;
+      const round = roundId !== null && ledger.sessions.round(sessionId, roundId);
+      return round ? { format, match: { roomId, sessionId, round } } : [];
+    });
+  }
+
+  /** The Dancers on stage: those of the running game, else those who are there today. */
+  #stageOf(session: LedgerSession, fallback: readonly string[]): readonly string[] {
+    for (const { format, match } of this.#waiting(session.id)) {
+      const stage = format.stage(match);
+      if (stage) return stage;
+    }
+    return session.rules.members.length > 0 ? session.rules.members : fallback;
   }
 
   #afterRoundEnd(sessionId: string, roundId: number): void {
@@ -196,21 +270,20 @@ export class Rounds {
     const session = ledger.sessions.session(sessionId);
     try {
       const by = { actor: 'hen-gio', reason: 'Hết giờ vòng · chia đều' };
-      if (this.#rooms.roomConfig(roomId).splitOnEnd) this.#splitPendingOf(roomId, session, roundId, [], by);
+      if (this.#rooms.roomConfig(roomId).splitOnEnd) this.#splitPendingOf(session, roundId, [], by);
     } catch (error) {
       console.error('Chia đều quà:', error);
     }
-    for (const format of this.#formats()) format.roundEnded(roomId, sessionId, roundId);
+    for (const { format, match } of this.#waiting(sessionId)) if (match.round.id === roundId) format.roundEnded(match);
   }
 
   #splitPendingOf(
-    roomId: string,
     session: LedgerSession,
     roundId: number | null,
     members: readonly string[],
     by: { actor: string; reason: string },
   ): number {
-    const dancerIds = this.stageOf(roomId, session, members);
+    const dancerIds = this.#stageOf(session, members);
     if (dancerIds.length === 0) return 0;
     return this.#core.ledger.corrections.splitPending(session.id, {
       dancerIds,

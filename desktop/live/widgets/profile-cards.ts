@@ -84,7 +84,7 @@ function autoDancer(
 ): string | null {
   const inRoom = (dancerId: unknown) => roster.find(({ id }) => id === dancerId)?.id ?? null;
   if (kind === 'pk') {
-    const star = config.rooms.get(roomId)?.pkStar;
+    const star = config.state(roomId, 'pkStar');
     return isRecord(star) ? inRoom(star.dancerId) : null;
   }
   const { sessions, boards } = ledger;

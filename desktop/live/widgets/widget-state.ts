@@ -15,6 +15,7 @@ import { currentSession } from '../config/room-sessions.ts';
 import { entryOf } from '../entry-of.ts';
 import type { AutoHide } from '../games/auto-hide.ts';
 import type { Extras } from '../games/extras/extras.ts';
+import type { Formats } from '../games/formats/formats.ts';
 import { StickerScores, stickerCells } from '../games/sticker-scores.ts';
 import { tidy } from '../ledger/boards.ts';
 import { ALWAYS } from '../ledger/period.ts';
@@ -27,6 +28,7 @@ import { type ProfileCardParts, profileCards } from './profile-cards.ts';
 interface WidgetParts extends ProfileCardParts {
   rooms: RoomConfigs;
   capture: Capture;
+  formats: Formats;
   extras: Extras;
   autoHide: AutoHide;
 }
@@ -71,11 +73,7 @@ export class Widgets {
       simulated: session?.simulated ?? false,
       collecting: this.#parts.capture.status().roomId === roomId,
       sticker: this.stickerState(config, session, round, gameplay),
-      duel: null,
-      solo: null,
-      multipk: null,
-      tudo: null,
-      giai: null,
+      ...this.#parts.formats.widgetViews(roomId, session?.id ?? null, config),
       extras: this.extrasView(roomId, config, session, gameplay),
       hide: this.#parts.autoHide.view(roomId, gameplay),
       skins: { solo: this.#parts.skins.soloSkin(config.solo.skin) },

@@ -14,6 +14,7 @@ import type { LiveOperations } from '../operations.ts';
 import { centredSquare } from '../pictures.ts';
 import { assertNamedRoomOpen, assertSelectedRoomOpen } from '../rooms/library-view.ts';
 import { extrasOperations } from './extras-operations.ts';
+import { formatOperations } from './format-operations.ts';
 import { giftListLanguage, liveOperations } from './live-operations.ts';
 import { packOperations } from './pack-operations.ts';
 import { publicLinks, publicWidgetOperations, startCloudUplink } from './public-widgets.ts';
@@ -99,6 +100,7 @@ export async function startLiveSide({
     operations: {
       ...operations,
       ...extras,
+      ...formatOperations(live.formats, liveTarget),
       ...packOperations({ live, pickFiles, pickFolder }),
       ...publicWidgetOperations(live, cloud, liveTarget),
       backup: backupOperation(backup, shell),

@@ -31,9 +31,9 @@ const PALETTE = [
 
 /**
  * Lays a change over a room's tournament. Contestants and stages are replaced as whole lists; those without an id get
- * one, and the others keep theirs.
+ * one that is not `spent`, and the others keep theirs.
  */
-export function normalizeGiai(change: unknown, current = GIAI_DEFAULTS): GiaiSetup {
+export function normalizeGiai(change: unknown, current = GIAI_DEFAULTS, spent: readonly string[] = []): GiaiSetup {
   const setup = layOver(change, { ...GIAI_DEFAULTS, ...current }, 'Cấu hình giải đấu không hợp lệ.');
   const { contestants, stages } = setup;
   if (!Array.isArray(contestants) || contestants.length > GIAI_LIMITS.contestants) {
@@ -45,8 +45,8 @@ export function normalizeGiai(change: unknown, current = GIAI_DEFAULTS): GiaiSet
   const showScores = flag(setup.showScores, 'Cài đặt bảng xếp hạng không hợp lệ.');
   const cut = flag(setup.cut, 'Cài đặt bảng xếp hạng không hợp lệ.');
   const checked = {
-    contestants: giveIds(contestants.map(checkContestant), 'c'),
-    stages: giveIds(stages.map(normalizeStage), 's'),
+    contestants: giveIds(contestants.map(checkContestant), 'c', spent),
+    stages: giveIds(stages.map(normalizeStage), 's', spent),
   };
   const codes = checked.contestants.map(({ code }) => code).filter(Boolean);
   const repeated = codes.find((code, index) => codes.indexOf(code) < index);
@@ -112,9 +112,9 @@ export function normalizeStage(value: unknown, index: number): GiaiStage {
   };
 }
 
-/** Gives an id to every element that has none, or that of one before it. A new id is none that was ever given here. */
-function giveIds<Element extends { id: string }>(list: Element[], prefix: string): Element[] {
-  const given = new Set(list.map(({ id }) => id));
+/** Gives an id to every element that has none, or that of one before it. */
+function giveIds<Element extends { id: string }>(list: Element[], prefix: string, spent: readonly string[]): Element[] {
+  const given = new Set([...list.map(({ id }) => id), ...spent]);
   const taken = new Set<string>();
   let number = 1;
   return list.map((element) => {

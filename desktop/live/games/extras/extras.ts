@@ -128,7 +128,7 @@ export class Extras {
 
   #state(roomId: string): ExtrasState {
     return entryOf(this.#states, validRoom(roomId), () => {
-      const stored = this.#core.config.rooms.get(roomId)?.extrasState;
+      const stored = this.#core.config.state(roomId, 'extrasState');
       const { timer, luckyDraw, voting } = isRecord(stored) ? stored : {};
       return { timer: savedTimer(timer), luckyDraw: savedDraw(luckyDraw), voting: Vote.saved(voting) };
     });
@@ -138,7 +138,10 @@ export class Extras {
     const { config, events } = this.#core;
     const extrasState = { ...this.#state(roomId), ...change };
     this.#states.set(roomId, extrasState);
-    config.setRoom(roomId, { ...config.rooms.get(roomId), extrasState });
-    events.emit('changed', { roomId });
+    try {
+      config.setStates(roomId, { extrasState });
+    } finally {
+      events.emit('changed', { roomId });
+    }
   }
 }

@@ -1,0 +1,192 @@
+import type { DuelPair } from '../../../../../common/live/format-actions.ts';
+import type { DuelView } from '../../../../../common/live/format-views.ts';
+import type { RoomLiveConfig } from '../../../../../common/live/live-config.ts';
+import { refuse, whole } from '../../../checks.ts';
+import type { LiveCore } from '../../../config/live-core.ts';
+import { currentSession } from '../../../config/room-sessions.ts';
+import { ownValue } from '../../../ledger/rules.ts';
+import { deadlineOf } from '../../../ledger/sessions.ts';
+import type { MatchRound, RoundFormat } from '../../../session/rounds.ts';
+import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
+import { type MatchKind, SavedMatch } from '../saved-match.ts';
+import { aFlag, aNumber, anyOf, aText, listOf, mapOf, orAbsent, orNull, recordOf } from '../shapes.ts';
+import { votesIn } from '../votes.ts';
+import { type DuelBout, type DuelState, finishBout, finishRevive, next, pick, ready } from './duel-rules.ts';
+
+const DUEL: MatchKind<DuelState> = {
+  key: 'duelState',
+  shape: recordOf<DuelState>({
+    sessionId: aText,
+    phase: anyOf('ready', 'bout', 'result', 'revive', 'done'),
+    defender: aText,
+    challenger: orNull(aText),
+    queue: listOf(aText),
+    streak: aNumber,
+    bouts: listOf(
+      recordOf<DuelBout>({
+        number: aNumber,
+        roundId: aNumber,
+        defender: aText,
+        challenger: aText,
+        votes: recordOf({ defender: aNumber, challenger: aNumber }),
+        winner: anyOf('defender', 'challenger', 'draw'),
+        revived: aFlag,
+        revive: orAbsent(recordOf({ target: aNumber, votes: aNumber, success: aFlag })),
+      }),
+    ),
+    points: mapOf(aNumber),
+    roundId: orAbsent(aNumber),
+    reviveAvailable: aFlag,
+    reviveTarget: orAbsent(aNumber),
+  }),
+  roundOf: ({ roundId = null }) => roundId,
+  inRound: ({ phase }) => phase === 'bout' || phase === 'revive',
+  goesOn: ({ phase }) => phase !== 'done',
+};
+
+/** Duel Dance: bout after bout, each a round in which a side's votes are the points that its Dancer collects. */
+export class Duel implements RoundFormat {
+  readonly #core: LiveCore;
+  readonly #parts: FormatParts;
+  readonly #match: SavedMatch<DuelState>;
+
+  constructor(core: LiveCore, parts: FormatParts) {
+    this.#core = core;
+    this.#parts = parts;
+    this.#match = new SavedMatch(core, DUEL);
+  }
+
+  /** Opens a new match, also in the place of one that is under way. */
+  duelReady(roomId: string, pair?: DuelPair): void {
+    const { rooms, rounds } = this.#parts;
+    const { id } =
+      currentSession(this.#core.ledger, roomId) ?? refuse('Bắt đầu thu quà hoặc gửi quà thử trước khi mở Duel.');
+    rounds.assertNothingRuns(roomId, id, 'duel');
+    const config = rooms.roomConfig(roomId);
+    this.#match.save(roomId, ready(id, config.duel.order.filter(inRoster(config)), pair && checkPair(config, pair)));
+  }
+
+  duelPick(roomId: string, pair: DuelPair): void {
+    const state = this.#match.of(roomId);
+    if (!state) {
+      this.duelReady(roomId, pair);
+      return;
+    }
+    if (state.phase === 'result') refuse('Bấm Lượt tiếp trước, rồi đổi cặp PK.');
+    if (DUEL.inRound(state)) refuse('Lượt đang đấu. Kết thúc lượt trước khi đổi cặp PK.');
+    this.#match.save(roomId, pick(state, checkPair(this.#parts.rooms.roomConfig(roomId), pair)));
+  }
+
+  duelStart(roomId: string): void {
+    const state = this.#match.of(roomId);
+    if (state?.phase !== 'ready') refuse('Bấm Chuẩn bị Duel trước.');
+    const { sessionId, defender, challenger } = state;
+    const { boutSec } = this.#settings(roomId);
+    const roundId = this.#parts.rounds.openRound(sessionId, 'duel', boutSec, { defender, challenger });
+    this.#match.save(roomId, { ...state, phase: 'bout', roundId });
+  }
+
+  /** `votes`: how many the beaten defender needs to keep the stage. */
+  duelRevive(roomId: string, votes: unknown): void {
+    const state = this.#match.of(roomId);
+    if (state?.phase !== 'result' || !state.reviveAvailable) refuse('Lượt này không được hồi sinh.');
+    const target = whole(votes, 1, Number.MAX_SAFE_INTEGER, 'Nhập số phiếu cần để hồi sinh.');
+    const { sessionId, defender } = state;
+    const { reviveSec } = this.#settings(roomId);
+    const roundId = this.#parts.rounds.openRound(sessionId, 'duel-revive', reviveSec, { defender, target });
+    this.#match.save(roomId, { ...state, phase: 'revive', roundId, reviveTarget: target });
+  }
+
+  duelNext(roomId: string): void {
+    const state = this.#match.of(roomId);
+    const bout = state?.bouts.at(-1);
+    if (state?.phase !== 'result' || !bout) refuse('Chưa có kết quả lượt này.');
+    this.#match.save(roomId, next(state, bout));
+  }
+
+  /** A bout that still runs gets no result. */
+  duelEnd(roomId: string): void {
+    const { ledger } = this.#core;
+    const session = currentSession(ledger, roomId);
+    const round = session && ledger.sessions.currentRound(session.id);
+    if (session && (round?.mode === 'duel' || round?.mode === 'duel-revive')) {
+      this.#parts.rounds.stopRound(session.id, round.id);
+    }
+    this.#match.save(roomId, null);
+  }
+
+  duelView(roomId: string, sessionId: string, config: RoomLiveConfig): DuelView | null {
+    const state = this.#match.of(roomId, sessionId);
+    if (!state) return null;
+    const { phase, bouts, streak, reviveAvailable, reviveTarget = 0 } = state;
+    const round = this.#match.round(state);
+    const running = DUEL.inRound(state) ? round : null;
+    const votesOf = running ? votesIn(this.#core.ledger, sessionId, running.id) : () => 0;
+    const judged = phase === 'ready' || phase === 'bout' ? undefined : bouts.at(-1);
+    const { defender, challenger } = judged ?? state;
+    return {
+      phase,
+      bout: judged?.number ?? bouts.length + 1,
+      streak,
+      queue: state.queue.length,
+      tiePolicy: config.duel.tiePolicy,
+      pointMode: config.duel.pointMode,
+      reviveAvailable,
+      defender: dancerTag(this.#parts, config, defender),
+      challenger: challenger === null ? null : dancerTag(this.#parts, config, challenger),
+      votes: judged?.votes ?? { defender: votesOf(defender), challenger: votesOf(challenger ?? '') },
+      winner: judged?.winner ?? null,
+      revive: phase === 'revive' ? { target: reviveTarget, votes: votesOf(defender) } : (judged?.revive ?? null),
+      endsAt: running && deadlineOf(running),
+      endedAt: running ? null : (round?.endedAt ?? null),
+      points: matchBoard(state, config),
+    };
+  }
+
+  standing(roomId: string, sessionId: string) {
+    return this.#match.standing(roomId, sessionId);
+  }
+
+  stage({ roomId, sessionId }: MatchRound): string[] | null {
+    const state = this.#match.of(roomId, sessionId);
+    return state?.challenger ? [state.defender, state.challenger] : null;
+  }
+
+  roundEnded({ roomId, sessionId, round }: MatchRound): void {
+    const state = this.#match.of(roomId, sessionId);
+    if (!state?.challenger) return;
+    const { defender, challenger } = state;
+    const votesOf = votesIn(this.#core.ledger, sessionId, round.id);
+    const votes = { defender: votesOf(defender), challenger: votesOf(challenger) };
+    const settings = this.#settings(roomId);
+    const judged =
+      state.phase === 'bout'
+        ? finishBout(state, settings, { roundId: round.id, defender, challenger, votes })
+        : finishRevive(state, settings, votes.defender);
+    this.#match.save(roomId, judged, starOf(judged));
+  }
+
+  #settings(roomId: string) {
+    return this.#parts.rooms.roomConfig(roomId).duel;
+  }
+}
+
+function checkPair(config: RoomLiveConfig, pair: DuelPair): DuelPair {
+  const areThere = [pair.defender, pair.challenger].every(inRoster(config));
+  return areThere ? pair : refuse('Dancer được chọn không còn trong phòng.');
+}
+
+function starOf({ sessionId, bouts }: DuelState) {
+  const bout = bouts.at(-1);
+  if (!bout || bout.winner === 'draw') return null;
+  return { dancerId: bout[bout.winner], key: `${sessionId}:duel:${bout.number}:${bout.winner}` };
+}
+
+function matchBoard(state: DuelState, { roster }: RoomLiveConfig): DuelView['points'] {
+  return roster
+    .flatMap(({ id, name, color }) => {
+      const points = ownValue(state.points, id);
+      return points === undefined ? [] : { id, name, color, points };
+    })
+    .sort((a, b) => b.points - a.points);
+}

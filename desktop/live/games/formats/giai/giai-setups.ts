@@ -1,0 +1,135 @@
+import type { GiaiSetup, GiaiStage } from '../../../../../common/live/game-settings.ts';
+import type { GiaiTemplateRow } from '../../../../../common/live/giai.ts';
+import { isRecord } from '../../../../../common/record-checks.ts';
+import { cut, refuse } from '../../../checks.ts';
+import type { LiveCore } from '../../../config/live-core.ts';
+import type { RoomConfigs } from '../../../config/room-configs.ts';
+import { aFlag, aNumber, aText, listOf, orNull, recordOf } from '../shapes.ts';
+import type { Giai } from './giai.ts';
+import { contestantsFromText, type PastedContestant } from './pasted-list.ts';
+
+const MOST_TEMPLATES = 30;
+
+interface GiaiTemplate extends Pick<GiaiSetup, 'name' | 'rows' | 'showScores' | 'cut'> {
+  id: string;
+  savedAt: number | null;
+  /** Without ids. They are checked when a room takes them. */
+  stages: Record<string, unknown>[];
+}
+
+const isTemplate = recordOf<GiaiTemplate>({
+  id: aText,
+  name: aText,
+  savedAt: orNull(aNumber),
+  rows: aNumber,
+  showScores: aFlag,
+  cut: aFlag,
+  stages: listOf(isRecord),
+});
+
+const titled = (name: string, fields: Partial<GiaiStage>) => ({ name, title: name.toUpperCase(), ...fields });
+
+const GIAI_BUILT_IN: readonly GiaiTemplate[] = [
+  {
+    id: 'mau-thi-cong-hoi',
+    name: 'Thi công hội (vòng 1–3)',
+    savedAt: null,
+    rows: 20,
+    showScores: true,
+    cut: true,
+    stages: [
+      titled('Mở màn', { kind: 'nghi' }),
+      titled('Vòng 1 · Đội trình diễn', { entrants: 'all', n: 28 }),
+      titled('Vòng 2 · Solo', { order: 'low-first', n: 16 }),
+      titled('Vòng 3 · Tài năng', { order: 'low-first', n: 12 }),
+    ],
+  },
+  {
+    id: 'mau-mot-vong',
+    name: 'Một vòng solo, Top 3',
+    savedAt: null,
+    rows: 10,
+    showScores: true,
+    cut: true,
+    stages: [titled('Solo', { entrants: 'all', order: 'random', turnSec: 180, n: 3 })],
+  },
+];
+
+/** The quick ways to set a tournament up: the PC's templates for its stages, a pasted list for its contestants. */
+export class GiaiSetups {
+  readonly #core: LiveCore;
+  readonly #rooms: RoomConfigs;
+  readonly #giai: Giai;
+
+  constructor(core: LiveCore, rooms: RoomConfigs, giai: Giai) {
+    this.#core = core;
+    this.#rooms = rooms;
+    this.#giai = giai;
+  }
+
+  giaiTemplates(): GiaiTemplateRow[] {
+    return this.#all().map((template) => {
+      const { id, name, stages, savedAt } = template;
+      return { id, name, builtIn: GIAI_BUILT_IN.includes(template), stages: stages.length, savedAt };
+    });
+  }
+
+  /** It takes the place of a saved one of that name. */
+  giaiSaveTemplate(roomId: string, given: string): GiaiTemplateRow[] {
+    const name = cut(given.trim(), 60) || refuse('Đặt tên cho mẫu.');
+    const setup = this.#rooms.roomConfig(roomId).giai;
+    if (setup.stages.length === 0) refuse('Giải chưa có chặng nào để lưu thành mẫu.');
+    const others = this.#saved().filter((template) => template.name !== name);
+    if (others.length >= MOST_TEMPLATES) refuse('Tối đa 30 mẫu. Xóa bớt mẫu cũ trước.');
+    let number = 1;
+    while (others.some(({ id }) => id === `mau-${number}`)) number++;
+    const stages = setup.stages.map(({ id: _, ...stage }) => stage);
+    const savedAt = this.#core.timers.now();
+    return this.#keep([...others, { id: `mau-${number}`, name, savedAt, ...boardOf(setup), stages }]);
+  }
+
+  giaiDeleteTemplate(templateId: string): GiaiTemplateRow[] {
+    const saved = this.#saved();
+    if (!saved.some(({ id }) => id === templateId)) refuse('Không có mẫu này (mẫu có sẵn của app không xóa được).');
+    return this.#keep(saved.filter(({ id }) => id !== templateId));
+  }
+
+  /** The tournament keeps its name and its contestants. */
+  giaiUseTemplate(roomId: string, templateId: string): GiaiSetup {
+    if (this.#giai.isRunning(roomId)) refuse('Giải đang chạy. Đóng giải trước khi đổi chuỗi chặng.');
+    const template = this.#all().find(({ id }) => id === templateId) ?? refuse('Không có mẫu này.');
+    return this.#rooms.setRoomConfig(roomId, { giai: { ...boardOf(template), stages: template.stages } }).giai;
+  }
+
+  /** A row with the code of a contestant brings her up to date; she keeps her id, picture and Dancer. */
+  giaiPaste(roomId: string, text: string, replace = false): GiaiSetup {
+    const rows = contestantsFromText(text);
+    if (rows.length === 0) refuse('Không đọc được thí sinh nào. Dán các dòng Tên | Mã | Đội | Điểm đầu vào.');
+    const contestants: PastedContestant[] = replace ? [] : [...this.#rooms.roomConfig(roomId).giai.contestants];
+    for (const row of rows) {
+      const place = contestants.findIndex(({ code }) => code !== '' && code === row.code);
+      const known = contestants[place];
+      if (known) contestants[place] = { ...known, ...row, team: row.team || known.team };
+      else contestants.push(row);
+    }
+    return this.#rooms.setRoomConfig(roomId, { giai: { contestants } }).giai;
+  }
+
+  #all(): GiaiTemplate[] {
+    return [...GIAI_BUILT_IN, ...this.#saved()];
+  }
+
+  #saved(): GiaiTemplate[] {
+    const stored = this.#core.config.get('giaiTemplates');
+    return Array.isArray(stored) ? stored.filter(isTemplate) : [];
+  }
+
+  #keep(templates: readonly GiaiTemplate[]): GiaiTemplateRow[] {
+    this.#core.config.set('giaiTemplates', templates);
+    return this.giaiTemplates();
+  }
+}
+
+function boardOf({ rows, showScores, cut }: GiaiSetup | GiaiTemplate) {
+  return { rows, showScores, cut };
+}

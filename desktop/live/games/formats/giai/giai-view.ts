@@ -1,0 +1,111 @@
+import type { GiaiStage } from '../../../../../common/live/game-settings.ts';
+import type { GiaiPerson, GiaiStageView, GiaiView } from '../../../../../common/live/giai.ts';
+import type { RoomLiveConfig } from '../../../../../common/live/live-config.ts';
+import { DANCER_COLOR } from '../../../config/settings/people.ts';
+import { entryOf } from '../../../entry-of.ts';
+import { ownValue } from '../../../ledger/rules.ts';
+import type { FormatParts } from '../format-parts.ts';
+import { type Turn, turnView } from '../turn-rules.ts';
+import type { GiaiState } from './giai-state.ts';
+import type { StageRun } from './stage-chain.ts';
+import { rankStage, stageScores, tiedAtCut } from './stage-rules.ts';
+
+const LOG_LINES = 40;
+
+export function viewOf(parts: FormatParts, config: RoomLiveConfig, state: GiaiState, run: StageRun | null): GiaiView {
+  const { name, rows, showScores, cut, stages } = config.giai;
+  const { phase, scene, results } = state;
+  const whole = {
+    name,
+    phase,
+    scene,
+    rows,
+    showScores,
+    cutLine: cut,
+    stages: stages.map(({ id, name, kind }, index) => ({
+      id,
+      name,
+      kind,
+      done: Object.hasOwn(results, id),
+      now: index === state.stage,
+    })),
+    log: state.log.slice(-LOG_LINES),
+  };
+  if (!run) {
+    return {
+      ...whole,
+      stage: null,
+      turn: null,
+      next: null,
+      queue: [],
+      ranking: [],
+      going: 0,
+      ties: [],
+      advanced: null,
+    };
+  }
+
+  const { stage, entrants, turns, ranking, proposal, next } = run;
+  const person = people(parts, config);
+  const published = ownValue(results, stage.id)?.advanced;
+  const going = stage.kind === 'nghi' || stage.advance === 'all' ? [] : (published ?? proposal);
+  const goingIds = new Set(going);
+  const performed = new Set(turns.map(({ performer }) => performer));
+  const turn = turns.find(({ roundId }) => roundId === state.roundId);
+  const board = (counted: readonly Turn[]) => rankStage(stage, stageScores(stage, entrants, counted));
+  return {
+    ...whole,
+    stage: stageView(stage, state.stage, stages.length),
+    turn: turn ? { ...turnView(turn, turns, board), of: state.queue.length, contestant: person(turn.performer) } : null,
+    next: phase === 'turn' || next === null ? null : person(next),
+    queue: state.queue.map((id) => ({ ...person(id), done: performed.has(id) })),
+    ranking: ranking.map(({ id, score, turns }, index) => ({
+      ...person(id),
+      place: index + 1,
+      score,
+      turns,
+      now: phase === 'turn' && id === state.current,
+      going: goingIds.has(id),
+    })),
+    going: going.length,
+    ties: published ? [] : tiedAtCut(ranking, going),
+    advanced: published?.map(person) ?? null,
+  };
+}
+
+function stageView(stage: GiaiStage, index: number, count: number): GiaiStageView {
+  const { id, name, kind, turnSec, advance, n, min } = stage;
+  const title = stage.title || name.toUpperCase();
+  return {
+    index,
+    count,
+    id,
+    name,
+    kind,
+    title,
+    turnSec,
+    target: stage.targetOn ? stage.target : null,
+    advance,
+    n,
+    min,
+  };
+}
+
+/** She stands in several lists of a view, and her picture is looked for once. */
+function people({ avatars, idols }: FormatParts, config: RoomLiveConfig): (id: string) => GiaiPerson {
+  const contestants = new Map(config.giai.contestants.map((contestant) => [contestant.id, contestant]));
+  const known = new Map<string, GiaiPerson>();
+  return (id) =>
+    entryOf(known, id, () => {
+      const {
+        name = id,
+        code = '',
+        team = '',
+        color = DANCER_COLOR,
+        dancerId = null,
+        photo,
+      } = contestants.get(id) ?? {};
+      const avatar = (photo && avatars.avatarUrl('u', photo)) || (dancerId && idols.dancerAvatar(config, dancerId));
+      return { id, name, code, team, color, dancerId, ...(avatar && { avatar }) };
+    });
+}

@@ -1,0 +1,95 @@
+import type { GiaiSetup, GiaiStage } from '../../../../../common/live/game-settings.ts';
+import type { GiftLedger } from '../../../ledger/gift-ledger.ts';
+import { ownValue } from '../../../ledger/rules.ts';
+import type { LedgerRound } from '../../../ledger/sessions.ts';
+import { type Turn, turnOf } from '../turn-rules.ts';
+import type { GiaiState } from './giai-state.ts';
+import { advancers, type Entrant, rankStage, type StageScore, stageScores } from './stage-rules.ts';
+
+/** A stage as it stands now. */
+export interface StageRun {
+  stage: GiaiStage;
+  entrants: Entrant[];
+  /** Those that count, oldest first. */
+  turns: Turn[];
+  /** Empty for a stage without scores. */
+  ranking: StageScore[];
+  /** Who goes on, unless the MC decides otherwise. */
+  proposal: string[];
+  /** The first of the queue without a turn. */
+  next: string | null;
+}
+
+/**
+ * Works a stage out from the ledger, and on the way each stage before it once. Nothing is kept, so a late gift or bonus
+ * is carried along the whole chain. Null when the chain has no such stage.
+ */
+export function stageRun(ledger: GiftLedger, setup: GiaiSetup, state: GiaiState): StageRun | null {
+  const stage = setup.stages[state.stage];
+  if (!stage) return null;
+  const turnsOf = turnsByStage(ledger, state);
+  const entrants = entrantsOf(setup, state, turnsOf)(stage);
+  const turns = turnsOf(stage);
+  const next = state.queue.find((id) => !turns.some(({ performer }) => performer === id)) ?? null;
+  if (stage.kind === 'nghi') return { stage, entrants, turns, ranking: [], proposal: entrants.map(idOf), next };
+  const ranking = rankStage(stage, stageScores(stage, entrants, turns));
+  const teams = new Map(setup.contestants.map(({ id, team }) => [id, team]));
+  return { stage, entrants, turns, ranking, proposal: advancers(stage, ranking, (id) => teams.get(id) ?? ''), next };
+}
+
+/** The rounds of the run's turns that count. */
+export function countedRounds(ledger: GiftLedger, { sessionId, startedAt, voids }: GiaiState): LedgerRound[] {
+  return ledger.sessions
+    .rounds(sessionId)
+    .filter((round) => round.mode === 'giai' && round.startedAt >= startedAt && !voids.includes(round.id));
+}
+
+export function contestantOf({ config }: LedgerRound): string {
+  return String(config.contestantId);
+}
+
+/** Under which name the ledger books the MC's points for her. */
+export function contestantKey(id: string): string {
+  return `giai:${id}`;
+}
+
+function turnsByStage(ledger: GiftLedger, state: GiaiState): (stage: GiaiStage) => Turn[] {
+  const rounds = Map.groupBy(countedRounds(ledger, state), ({ config }) => config.stageId);
+  const received = ledger.boards.receivedTimelines(state.sessionId);
+  return ({ id }) =>
+    (rounds.get(id) ?? []).map((round) => {
+      const contestant = contestantOf(round);
+      return turnOf(round, contestant, received(round, contestantKey(contestant)));
+    });
+}
+
+/** Walks the published stages before the current one, and answers who comes out of them into a stage. */
+function entrantsOf(
+  { contestants, stages }: GiaiSetup,
+  state: GiaiState,
+  turnsOf: (stage: GiaiStage) => Turn[],
+): (stage: GiaiStage) => Entrant[] {
+  const everyone = contestants.map(idOf);
+  const listed = new Set(everyone);
+  let advanced = everyone;
+  let points = new Map(contestants.map(({ id, seed }) => [id, seed]));
+  let hasScores = false;
+  const into = (stage: GiaiStage) =>
+    (stage.entrants === 'all' ? everyone : advanced).map((id) => ({ id, carried: points.get(id) ?? 0 }));
+
+  for (const stage of stages.slice(0, state.stage)) {
+    const result = ownValue(state.results, stage.id);
+    // Once scores have decided, an act without any leaves the field as it is.
+    if (!result || (stage.kind === 'nghi' && hasScores)) continue;
+    if (stage.kind === 'tung') {
+      points = new Map(stageScores(stage, into(stage), turnsOf(stage)).map(({ id, score }) => [id, score]));
+      hasScores = true;
+    }
+    advanced = result.advanced.filter((id) => listed.has(id));
+  }
+  return into;
+}
+
+function idOf({ id }: { id: string }): string {
+  return id;
+}

@@ -1,0 +1,29 @@
+import type { TudoRankRow } from '../../../../../common/live/format-views.ts';
+import type { TudoSettings } from '../../../../../common/live/game-settings.ts';
+import { entryOf } from '../../../entry-of.ts';
+import { compareIds, tidy } from '../../../ledger/boards.ts';
+import type { Turn } from '../turn-rules.ts';
+
+type Row = Pick<TudoRankRow, 'id' | 'score' | 'total' | 'best' | 'turns'>;
+
+/** A row for every Dancer who has had a turn, best first. Of equal scores the one that was made earlier is ahead. */
+export function ranking(turns: readonly Turn[], how: TudoSettings['rank']): Row[] {
+  const sums = new Map<string, Omit<Row, 'score'> & { at: number; bestAt: number }>();
+  for (const { performer: id, total, startedAt, endedAt } of turns) {
+    const at = endedAt ?? startedAt;
+    const sum = entryOf(sums, id, () => ({ id, total: 0, best: total, turns: 0, at, bestAt: at }));
+    sum.turns += 1;
+    sum.total = tidy(sum.total + total);
+    sum.at = Math.max(sum.at, at);
+    if (total > sum.best) Object.assign(sum, { best: total, bestAt: at });
+  }
+  const [score, madeAt] = how === 'best' ? (['best', 'bestAt'] as const) : (['total', 'at'] as const);
+  return [...sums.values()]
+    .sort((a, b) => b[score] - a[score] || a[madeAt] - b[madeAt] || compareIds(a.id, b.id))
+    .map((sum) => ({ id: sum.id, score: sum[score], total: sum.total, best: sum.best, turns: sum.turns }));
+}
+
+/** After the last one, or one who is not in it, the order begins again. */
+export function nextInOrder(order: readonly string[], last: string): string | null {
+  return order[order.indexOf(last) + 1] ?? order[0] ?? null;
+}
