@@ -49,7 +49,7 @@ export function matchIdols(
 }
 
 /** The words of a name in small Latin letters and digits: without accents, styled letters and ornaments. */
-export function plainWords(text: string | null | undefined): string[] {
+function plainWords(text: string | null | undefined): string[] {
   const plain = (text ?? '')
     .normalize('NFKD')
     .replace(/[\u0300-\u036f]/g, '')

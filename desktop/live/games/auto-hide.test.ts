@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
-import { AUTO_HIDE_DEFAULTS, hiddenFor } from '../../../common/live/auto-hide.ts';
+import { hiddenFor } from '../../../common/live/auto-hide.ts';
 import { openLive } from '../testing/open-live.ts';
-import { hideView, NOTHING_HIDES, toggled, withMode } from './hide-state.ts';
 
 /** `shown`: whether the Sticker grid is seen by a widget page, which looks only when it is told of a change. */
 function openRoom(t: TestContext, patch: Record<string, unknown> = {}) {
@@ -51,15 +50,20 @@ test("the MC's button stands above the rules, also while they are off, until it 
   assert.deepEqual([shownAfter(0), ...press()], [true, 'hide', false]);
 });
 
-test("a format counts until a little after it was closed, and ends the MC's choice", () => {
-  const settings = { ...AUTO_HIDE_DEFAULTS, modes: { ...AUTO_HIDE_DEFAULTS.modes, solo: false } };
-  const duel = withMode(toggled(NOTHING_HIDES, settings, 0), 'duel', 0);
-  assert.deepEqual([hideView(duel, settings, 0).mode, duel.manual], ['duel', null]);
-  assert.equal(withMode(toggled(duel, settings, 0), 'duel', 1).manual, 'show');
-  const closed = withMode(duel, null, 1000);
-  assert.deepEqual(
-    [3999, 4000].map((now) => hideView(closed, settings, now).mode),
-    ['duel', null],
-  );
-  assert.equal(hideView(withMode(duel, 'solo', 1000), settings, 1000).mode, null);
+test("a format ends the MC's choice, and counts until a little after it was closed", (t) => {
+  const { live, shownAfter } = openRoom(t, {
+    roster: [{ id: 'lan', name: 'Lan' }],
+    autoHide: { modes: { tudo: false } },
+  });
+  const { solo, tudo } = live.formats;
+  live.gifts.simulate('phong', { giftId: 'hoa' });
+  live.autoHide.autoHideToggle('phong');
+  tudo.tudoStart('phong', 'lan');
+  assert.equal(shownAfter(0), true);
+  tudo.tudoClose('phong');
+  solo.soloStart('phong', 'lan');
+  solo.soloFinish('phong');
+  assert.equal(shownAfter(60_000), false);
+  solo.soloClose('phong');
+  assert.deepEqual([shownAfter(2900), shownAfter(200)], [false, true]);
 });

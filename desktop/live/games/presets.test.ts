@@ -75,6 +75,21 @@ test('the phần chơi of what is being played stays', (t) => {
   assert.equal(presets.presetApply('phong', duel).changed, true);
 });
 
+test('a Solo frees its phần chơi when it is over, the free mode only when it is closed', (t) => {
+  const { presets, rooms, gifts, formats } = openLive(t).live;
+  rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }] });
+  gifts.simulate('phong', { giftId: 'hoa' });
+  const [solo = '', tudo = ''] = ['solo', 'tudo'].map((mode) => presets.presetAdd('phong', 'Khác', mode));
+  formats.solo.soloStart('phong', 'lan');
+  assert.throws(() => presets.presetApply('phong', solo), /Đang chạy Solo/);
+  formats.solo.soloFinish('phong');
+  assert.equal(presets.presetApply('phong', solo).changed, true);
+  formats.tudo.tudoStart('phong', 'lan');
+  assert.deepEqual(presets.presetsView('phong').locked, ['tudo']);
+  formats.tudo.tudoEnd('phong');
+  assert.throws(() => presets.presetApply('phong', tudo), /Chế độ tự do đang mở/);
+});
+
 test('an edited file is read without what is broken, and puts nothing in use that it may not', (t) => {
   const { live: first, dir, restart } = openLive(t);
   first.rooms.setRoomConfig('phong', { account: 'studio' });

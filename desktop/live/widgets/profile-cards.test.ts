@@ -56,3 +56,22 @@ test('automatic cards show who leads the week and the live, among those still in
   timers.pass(6 * DAY_MS);
   assert.deepEqual(names(), ['ẩn danh', 'Mai']);
 });
+
+test('the winner of the latest PK keeps her card after the live, under the name that the widgets show', (t) => {
+  const { live } = openLive(t);
+  const order = ['Lan', 'Mai', 'Thu'];
+  live.rooms.setRoomConfig('phong', {
+    roster: order.map((name) => ({ id: name, name })),
+    multipk: { order },
+    receivers: { 71: { dancerId: 'Mai', nickname: 'Mai 🌸' } },
+    idolLook: { name: 'tiktok' },
+    extras: { profileBorder: { cards: [card(1, 'auto', 'pk')] } },
+  });
+  live.gifts.simulate('phong', { giftId: 'hoa' });
+  live.formats.multipk.multipkStart('phong');
+  live.gifts.adjust('phong', { dancerId: 'Mai', points: 5 });
+  live.formats.multipk.multipkEnd('phong');
+  live.capture.endSession('phong');
+  const [{ name, auto } = {}] = live.snapshot('phong').extras.profileBorder.cards;
+  assert.deepEqual([name, auto], ['Mai 🌸', { kind: 'pk', dancerId: 'Mai' }]);
+});

@@ -42,6 +42,18 @@ test('test gifts reach the window with their music; a round outlives a kill, to 
   assert.equal(after.round?.endedAt, null);
   assert.deepEqual(after.roundBoard, [{ dancerId: 'lan', giftPoints: 20, adjustPoints: 0, total: 20 }]);
   assert.equal(after.sticker.tiles[0]?.score, 20);
+
+  const tried = await later.page.evaluate(async (roomId) => {
+    const { live } = studio;
+    const ended = new Promise<LiveEvent>((resolve) => {
+      live.onEvent((event) => event.kind === 'test' && !event.status?.running && resolve(event));
+    });
+    await live.test('start', roomId, { kind: 'sim', giftsPerMin: 600, durationSec: 1, members: ['lan'] });
+    await ended;
+    return { hide: await live.hide(roomId, 'toggle'), snapshot: await live.snapshot(roomId) };
+  }, before.roomId);
+  assert.ok(tried.snapshot.extras.giftCounter.value > 21, 'a generated live goes on in the same session');
+  assert.deepEqual([tried.hide.hidden, tried.snapshot.autoHide.manual], [true, 'hide']);
   await later.quit();
   assert.equal(later.errors(), '');
 });

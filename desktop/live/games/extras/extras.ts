@@ -97,7 +97,10 @@ export class Extras {
 
   /** Counts a comment while a vote is open. It is saved and shown with the session's interactions, within a second. */
   voteComment(roomId: string, comment: Comment): void {
-    this.#state(roomId).voting?.count(this.#settings(roomId).voting, comment);
+    const state = this.#state(roomId);
+    if (!state.voting?.count(this.#settings(roomId).voting, comment)) return;
+    // After a restart the file still holds the vote as it was read, and not the one that counts on.
+    if (this.#core.config.state(roomId, 'extrasState') !== state) this.#save(roomId, {});
   }
 
   #voteAfter(roomId: string, action: string): Vote | null {
