@@ -3,13 +3,8 @@ import { EventEmitter } from 'node:events';
 import { after, before, test } from 'node:test';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { AUTO_HIDE_DEFAULTS, type AutoHideView } from '../../common/live/auto-hide.ts';
-import type {
-  DuelView,
-  GameplayGiftView,
-  RoundView,
-  StickerState,
-  StickerTile,
-} from '../../common/live/overlay-state.ts';
+import type { DuelView } from '../../common/live/format-views.ts';
+import type { GameplayGiftView, RoundView, StickerState, StickerTile } from '../../common/live/overlay-state.ts';
 import type { LiveServiceEvents } from '../live/config/live-core.ts';
 import { OverlayServer } from '../live/widgets/overlay-server.ts';
 import { findChromium } from '../shell/chromium/find-chromium.ts';
@@ -22,6 +17,7 @@ const NOW = Date.UTC(2026, 0, 5, 12);
 let state: WidgetState = {};
 const live = Object.assign(new EventEmitter<LiveServiceEvents>(), {
   widgets: { overlayState: () => state },
+  skins: { file: () => null },
   icons: { iconFile: () => null },
   avatars: { avatarInfo: () => null },
 });

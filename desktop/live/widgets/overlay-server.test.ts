@@ -30,6 +30,7 @@ async function startWidgets(t: TestContext) {
         return { roomId, score: live.score };
       },
     },
+    skins: { file: () => null },
     icons: { iconFile: (giftId: string) => (giftId === 'hoa' ? picture : null) },
     avatars: { avatarInfo: (kind: string) => (kind === 'd' ? { path: picture, sha256: HASH } : null) },
   });
@@ -191,6 +192,7 @@ test('takes the next free port', async (t) => {
   const port = typeof address === 'object' && address ? address.port : 0;
   const live = Object.assign(new EventEmitter<LiveServiceEvents>(), {
     widgets: { overlayState: () => ({}) },
+    skins: { file: () => null },
     icons: { iconFile: () => null },
     avatars: { avatarInfo: () => null },
   });
