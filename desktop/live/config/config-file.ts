@@ -29,6 +29,8 @@ type Rooms = ReadonlyMap<string, StoredRoom>;
  * state holds all the same, for a match must move on with the ledger; the next write takes it along.
  */
 export class LiveConfigFile {
+  /** Where the file lies now, when it could not be read at this start. */
+  readonly setAside: string | undefined;
   readonly #path: string;
   #rooms = new Map<string, StoredRoom>();
   /** Apart from the settings, so that a step of a game doesn't have them checked again. */
@@ -38,7 +40,9 @@ export class LiveConfigFile {
   /** A missing file is an empty configuration. One that can't be read is set aside, for someone to look at. */
   constructor(path: string) {
     this.#path = path;
-    const { rooms, ...others } = readConfig(path);
+    const { config, setAside } = readConfig(path);
+    const { rooms, ...others } = config;
+    this.setAside = setAside;
     this.#others = new Map(Object.entries(others));
     for (const [roomId, room] of Object.entries(isRecord(rooms) ? rooms : {})) {
       if (!isRecord(room)) continue;
@@ -97,10 +101,10 @@ function isStateKey(key: string): boolean {
   return STATE_KEYS.some((stateKey) => stateKey === key);
 }
 
-function readConfig(path: string): Record<string, unknown> {
+function readConfig(path: string): { config: Record<string, unknown>; setAside?: string } {
   try {
     const config: unknown = JSON.parse(readPatiently(path) ?? '{}');
-    return isRecord(config) ? config : refuse('tệp không phải cấu hình.');
+    return isRecord(config) && isRecord(config.rooms ?? {}) ? { config } : refuse('tệp không phải cấu hình.');
   } catch (failure) {
     const aside = `${path}.${localStamp(Date.now())}.hong`;
     try {
@@ -109,7 +113,7 @@ function readConfig(path: string): Record<string, unknown> {
       throw new Error(`Không đọc được cấu hình live: ${errorMessage(failure)}`);
     }
     console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, errorMessage(failure));
-    return {};
+    return { config: {}, setAside: aside };
   }
 }
 

@@ -107,7 +107,7 @@ test('a configuration that makes no sense is set aside, and never written over',
   t.mock.method(console, 'error', () => {});
   const test = openLive(t);
   const file = join(test.dir, 'live-config.json');
-  for (const text of ['null', '[1]', '{"rooms": ']) {
+  for (const text of ['null', '[1]', '{"rooms": ', '{"rooms": [{"roomName": "A"}]}']) {
     test.restart(() => writeFileSync(file, text));
     assert.deepEqual([...test.live.config.rooms], []);
     test.live.rooms.setRoomConfig('phong', { roomName: 'Mới' });

@@ -40,9 +40,16 @@ export function liveOperations({
   saveFile,
   documentsDir,
 }: LiveOperationParts) {
+  let untoldLoss = live.config.setAside;
   return {
     async snapshot(id) {
       const roomId = await liveTarget(id);
+      // Only a window that asks is sure to listen.
+      if (untoldLoss) {
+        const message = `Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở ${untoldLoss}.`;
+        live.emit('warning', message);
+        untoldLoss = undefined;
+      }
       return {
         ...live.snapshot(roomId),
         widgetSources: widgetPages?.sources(roomId) ?? null,

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import type { Studio } from '../../../common/bridge.ts';
 import type { LiveEvent } from '../../../common/live/live.ts';
@@ -56,4 +58,26 @@ test('test gifts reach the window with their music; a round outlives a kill, to 
   assert.deepEqual([tried.hide.hidden, tried.snapshot.autoHide.manual], [true, 'hide']);
   await later.quit();
   assert.equal(later.errors(), '');
+});
+
+test('the MC is told where a damaged live configuration was put', async (t) => {
+  const profileDir = await makeFolder(t);
+  const folder = join(profileDir, 'live');
+  await mkdir(folder);
+  await writeFile(join(folder, 'live-config.json'), '{"rooms": ');
+  const app = await launchApp(profileDir);
+  t.after(() => app.process.kill('SIGKILL'));
+  const warnings = await app.page.evaluate(async () => {
+    const heard: string[] = [];
+    studio.live.onEvent((event) => event.kind === 'warning' && heard.push(event.message));
+    const roomId = (await studio.getState()).rooms[0]?.id ?? '';
+    for (let asked = 0; asked < 3; asked++) await studio.live.snapshot(roomId);
+    return heard;
+  });
+  await app.quit();
+  const aside = (await readdir(folder)).find((name) => name.endsWith('.hong')) ?? 'none';
+  assert.deepEqual(
+    warnings.map((message) => message.includes(join(folder, aside))),
+    [true],
+  );
 });
