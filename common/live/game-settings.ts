@@ -4,6 +4,22 @@
 export const GAME_FORMATS = ['duel', 'solo', 'multipk', 'tudo', 'giai'] as const;
 export type GameFormat = (typeof GAME_FORMATS)[number];
 
+/** The least and the most that a setting may be. */
+export const GAME_RANGES = {
+  /** Of a bout, a round or a turn. */
+  countdownSec: [0, 3600],
+  reviveSec: [5, 600],
+  feverSec: [5, 600],
+  soloStages: [1, 6],
+  slots: [3, 5],
+  target: [1, 100_000_000],
+  rows: [3, 50],
+} as const;
+
+/** The `reviveStreak` of a Duel without revives. */
+export const NO_REVIVE = 99;
+export const SOLO_STAGE_NAME = 20;
+
 export interface DuelSettings {
   /** The line-up: the first two open the match, the others wait in this order. */
   order: string[];
@@ -13,7 +29,7 @@ export interface DuelSettings {
   pointMode: 'own' | 'split' | 'defender';
   /** 0 = no countdown. */
   boutSec: number;
-  /** The winning streak from which a beaten defender may be offered a revive; 99 = never. */
+  /** The winning streak from which a beaten defender may be offered a revive. */
   reviveStreak: number;
   reviveSec: number;
 }
@@ -23,7 +39,7 @@ export const DUEL_DEFAULTS: Readonly<DuelSettings> = {
   tiePolicy: 'defender',
   pointMode: 'own',
   boutSec: 60,
-  reviveStreak: 99,
+  reviveStreak: NO_REVIVE,
   reviveSec: 30,
 };
 

@@ -17,6 +17,10 @@ export interface StickerSettings {
 export type CellReference = `d:${string}` | `g:${string}` | '';
 
 export const STICKER_CELLS = 64;
+/** The least and the most that a setting may be. */
+export const STICKER_RANGES = { columns: [2, 8], decaySec: [0, 3600], durationSec: [0, 3600], teams: [2, 4] } as const;
+/** The longest texts. */
+export const STICKER_TEXTS = { label: 40, giftName: 20, title: 24, teamName: 20 } as const;
 export const STICKER_DEFAULTS: Readonly<StickerSettings> = {
   columns: 6,
   scoreDisplay: 'score',
@@ -49,6 +53,10 @@ export interface GameplayGift {
   /** A cell of the Sticker grid, the special-gifts widget, or both. */
   show: (typeof GAMEPLAY_SHOWS)[number];
   look: (typeof GAMEPLAY_LOOKS)[number];
+}
+
+export function isInGrid({ show }: GameplayGift): boolean {
+  return show !== 'widget';
 }
 
 /** The look of the special-gifts widget. */

@@ -107,6 +107,13 @@ export async function openPanel({
     /** A control by its `data-action` or `data-field`; in the topmost dialog while one is open. */
     action: (name: string) => page.locator(`[data-action="${name}"]:visible`).last(),
     field: (name: string) => page.locator(`[data-field="${name}"]:visible`).last(),
+    /** Types over what a field holds, and leaves it. */
+    async type(name: string, text: string) {
+      await page.locator(`[data-field="${name}"]:visible`).last().fill(text);
+      await page.keyboard.press('Tab');
+    },
+    /** Waits until a mode page's save box says this; by default, that auto-save has saved everything. */
+    saveState: (text = 'Đã lưu') => page.locator('[data-role="save-state"]', { hasText: text }).waitFor(),
     /** Answers the open question with yes. */
     confirm: () => page.locator('dialog[data-question] footer button').last().click(),
     /** A test gift. The first one opens the room's test session. */

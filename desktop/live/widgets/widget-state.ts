@@ -8,7 +8,7 @@ import type {
   StickerState,
   StickerTile,
 } from '../../../common/live/overlay-state.ts';
-import type { GameplayGift } from '../../../common/live/sticker-board.ts';
+import { type GameplayGift, isInGrid } from '../../../common/live/sticker-board.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession } from '../config/room-sessions.ts';
@@ -187,10 +187,6 @@ export function gridCells({ sticker, roster, gameplayGifts }: RoomLiveConfig) {
     giftIds: ids(gameplayGifts.filter(isInGrid)),
     hiddenGiftIds: ids(gameplayGifts.filter((gift) => !isInGrid(gift))),
   });
-}
-
-function isInGrid({ show }: GameplayGift): boolean {
-  return show !== 'widget';
 }
 
 function teamScores({ teams }: RoomLiveConfig, tiles: readonly StickerTile[]): StickerState['teams'] {

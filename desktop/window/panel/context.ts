@@ -75,6 +75,8 @@ export function roomFacts(getShown: () => ShownLive | null) {
     snap,
     getRoom: (): ShownRoom => shown().room,
     getRoomId,
+    /** After a wait: whether that room is still the one on screen. */
+    isOpen: (roomId: string) => getShown()?.room.id === roomId,
     /** In the room's order, those on break too. The same list as long as none of them changes. */
     dancers,
     /** Those who are not on break, and their ids. */

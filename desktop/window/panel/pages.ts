@@ -1,7 +1,15 @@
 import type { LivePage, LivePageContext } from './context.ts';
+import { createDuelPage } from './modes/duel-page.tsx';
+import { createMultiPkPage } from './modes/multipk-page.tsx';
+import { createStickerPage } from './modes/sticker-page.tsx';
+import { createTudoPage } from './modes/tudo-page.tsx';
 import { createAutoHidePage } from './on-air/on-air-page.tsx';
 
 /** The live pages, by the `data-live-page` of their tabs. */
 export const PAGES: Readonly<Record<string, (ctx: LivePageContext) => LivePage>> = {
+  'mode:sticker': createStickerPage,
+  'mode:duel': createDuelPage,
+  'mode:multipk': createMultiPkPage,
+  'mode:tudo': createTudoPage,
   'auto-hide': createAutoHidePage,
 };

@@ -12,6 +12,8 @@ import {
   type SpecialSettings,
   STICKER_CELLS,
   STICKER_DEFAULTS,
+  STICKER_RANGES,
+  STICKER_TEXTS,
   type StickerSettings,
   TEAM_COLORS,
   TEAM_DEFAULTS,
@@ -25,9 +27,9 @@ export function normalizeSticker(change: unknown, current = STICKER_DEFAULTS): S
   const sticker = layOver(change, current, 'Cấu hình Sticker Dance không hợp lệ.');
   return {
     layout: normalizeLayout(sticker.layout),
-    columns: whole(sticker.columns, 2, 8, 'Số cột Sticker phải từ 2 đến 8.'),
+    columns: whole(sticker.columns, ...STICKER_RANGES.columns, 'Số cột Sticker phải từ 2 đến 8.'),
     scoreDisplay: oneOf(sticker.scoreDisplay, ['score', 'count'], 'Kiểu hiện điểm Sticker không hợp lệ.'),
-    decaySec: whole(sticker.decaySec, 0, 3600, 'Thời gian suy giảm phải từ 0 đến 3600 giây.'),
+    decaySec: whole(sticker.decaySec, ...STICKER_RANGES.decaySec, 'Thời gian suy giảm phải từ 0 đến 3600 giây.'),
     labels: checkLabels(sticker.labels),
   };
 }
@@ -59,7 +61,7 @@ function checkLabels(value: unknown): Record<string, string> {
   if (labels.length > 24) refuse(refusal);
   const checked = labels.map(([dancerId, label]): [string, string] => {
     if (!isText(dancerId, 80)) refuse(refusal);
-    return [dancerId, text(label, 40, refusal).trim()];
+    return [dancerId, text(label, STICKER_TEXTS.label, refusal).trim()];
   });
   return Object.fromEntries(checked.filter(([, label]) => label));
 }
@@ -83,9 +85,13 @@ export function normalizeGameplay(value: unknown, current: readonly GameplayGift
     );
     return {
       giftId: given,
-      name: text(gift.name, 20, 'Tên quà đặc biệt tối đa 20 ký tự.').trim(),
+      name: text(gift.name, STICKER_TEXTS.giftName, 'Tên quà đặc biệt tối đa 20 ký tự.').trim(),
       credit: oneOf(gift.credit, GAMEPLAY_CREDITS, 'Cách tính điểm của quà đặc biệt không hợp lệ.'),
-      durationSec: whole(gift.durationSec, 0, 3600, 'Thời lượng quà đặc biệt phải từ 0 đến 3600 giây.'),
+      durationSec: whole(
+        gift.durationSec,
+        ...STICKER_RANGES.durationSec,
+        'Thời lượng quà đặc biệt phải từ 0 đến 3600 giây.',
+      ),
       effect: oneOf(gift.effect, GAMEPLAY_EFFECTS, 'Hiệu ứng của quà đặc biệt không hợp lệ.'),
       show: oneOf(gift.show, GAMEPLAY_SHOWS, 'Chỗ hiện của quà đặc biệt không hợp lệ.'),
       glow: oneOf(gift.glow, GAMEPLAY_GLOWS, 'Độ sáng của quà đặc biệt không hợp lệ.'),
@@ -145,7 +151,7 @@ export function normalizeSpecial(change: unknown, current = SPECIAL_DEFAULTS): S
   const special = layOver(change, current, refusal);
   return {
     style: oneOf(special.style, ['list', 'row', 'orbs'], 'Kiểu widget Quà đặc biệt không hợp lệ.'),
-    title: text(special.title, 24, 'Tiêu đề widget Quà đặc biệt tối đa 24 ký tự.').trim(),
+    title: text(special.title, STICKER_TEXTS.title, 'Tiêu đề widget Quà đặc biệt tối đa 24 ký tự.').trim(),
     color: isHexColor(special.color)
       ? special.color.toLowerCase()
       : refuse('Màu chữ widget Quà đặc biệt không hợp lệ.'),
@@ -173,12 +179,13 @@ export function normalizeTeams(change: unknown, current = TEAM_DEFAULTS): TeamSe
 }
 
 function checkTeams(value: unknown): TeamSettings['list'] {
-  if (!Array.isArray(value) || value.length < 2 || value.length > 4) refuse('Chế độ đội cần từ 2 đến 4 đội.');
+  if (!Array.isArray(value) || !isWhole(value.length, ...STICKER_RANGES.teams))
+    refuse('Chế độ đội cần từ 2 đến 4 đội.');
   return value.map((team: unknown, index) => {
     const { name, color } = isRecord(team) ? team : {};
     return {
       id: `t${index + 1}`,
-      name: text(name, 20, 'Tên đội tối đa 20 ký tự.').trim(),
+      name: text(name, STICKER_TEXTS.teamName, 'Tên đội tối đa 20 ký tự.').trim(),
       color: isHexColor(color) ? color : (TEAM_COLORS[index] ?? ''),
     };
   });

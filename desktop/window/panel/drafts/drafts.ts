@@ -33,6 +33,7 @@ export interface DraftOptions<Value> {
   isHeld?(snapshot: Snapshot): boolean;
 }
 
+export const DROPPED_WITH_ROOM = 'Đã bỏ thay đổi chưa lưu của phòng vừa rời.';
 const HELD = 'Đang chạy vòng: thay đổi thiết lập của phần chơi được lưu khi vòng kết thúc.';
 
 /** The unsaved changes of one page, part by part, and when they are saved. */
@@ -109,7 +110,7 @@ export class Drafts {
 
   /** For the panel: another room is open. */
   reset(): void {
-    if (this.saver.dirty()) this.#host.toast('Đã bỏ thay đổi chưa lưu của phòng vừa rời.', true);
+    if (this.saver.dirty()) this.#host.toast(DROPPED_WITH_ROOM, true);
     this.drop();
   }
 }

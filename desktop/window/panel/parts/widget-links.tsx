@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
@@ -7,37 +8,56 @@ import type { Snapshot } from '../live-feed.ts';
 import { LinkRow } from './link-row.tsx';
 import { openWidgetRelayDialog } from './widget-server-dialog.tsx';
 
-/** A widget's link for OBS and the one for LIVE Studio, each with the size to give its source. */
-export function WidgetLinkRows({
+export interface WidgetLink {
+  label: string;
+  /** The widget's query, such as `?view=group`. */
+  suffix: string;
+  /** The size to give its source in OBS, and in LIVE Studio where that is another one. */
+  size: string;
+  pubSize?: string;
+}
+
+/** The links of one widget, and what keeps it from LIVE Studio. */
+export function WidgetLinkRows({ ctx, ...link }: WidgetLink & { ctx: LivePageContext }) {
+  if (!ctx.overlayUrl()) return <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>;
+  return (
+    <div class="link-rows">
+      <LinkPair ctx={ctx} {...link} />
+      {lacksRelay(ctx.snap()) && <RelayHint ctx={ctx} />}
+    </div>
+  );
+}
+
+/** A widget's link for OBS and the one for LIVE Studio. Its children stand in the first row. */
+export function LinkPair({
   ctx,
   label,
   suffix,
   size,
   pubSize = size,
-}: {
-  ctx: LivePageContext;
-  label: string;
-  /** The widget's query, such as `?view=group`. */
-  suffix: string;
-  size: string;
-  pubSize?: string;
-}) {
+  children,
+}: WidgetLink & { ctx: LivePageContext; children?: ComponentChildren }) {
   const local = ctx.overlayUrl(suffix);
   const relayed = ctx.publicUrl(suffix);
-  if (!local) return <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>;
   return (
-    <div class="link-rows">
-      <LinkRow label={`${label} · ${tr('OBS trên PC này')}`} url={local} toast={ctx.toast}>
-        <small class="hint">{size}</small>
-      </LinkRow>
+    <>
+      {local && (
+        <LinkRow label={`${label} · ${tr('OBS trên PC này')}`} url={local} toast={ctx.toast}>
+          {children}
+          <small class="hint">{size}</small>
+        </LinkRow>
+      )}
       {relayed && (
         <LinkRow label={`${label} · ${tr('TikTok LIVE Studio (qua máy chủ)')}`} url={relayed} toast={ctx.toast} primary>
           <small class="hint">{pubSize}</small>
         </LinkRow>
       )}
-      {(!relayed || ctx.snap().widgetSync?.ok === false) && <RelayHint ctx={ctx} />}
-    </div>
+    </>
   );
+}
+
+export function lacksRelay({ publicOverlayUrl, widgetSync }: Snapshot): boolean {
+  return !publicOverlayUrl || widgetSync?.ok === false;
 }
 
 /** Why the room has no working link for LIVE Studio, and the way to one. */

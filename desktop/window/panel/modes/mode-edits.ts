@@ -1,0 +1,97 @@
+import type { PresetMode } from '../../../../common/live/presets.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
+import { confirmDialog } from '../../kit/dialog.ts';
+import type { LivePageContext } from '../context.ts';
+import { DROPPED_WITH_ROOM, type Draft, type DraftOptions, type Drafts } from '../drafts/drafts.ts';
+import type { RoomChange } from '../live-feed.ts';
+import { storedSwitch } from '../stored-choices.ts';
+
+/** One switch for all mode pages. */
+export const autoSave = storedSwitch('live-config-autosave');
+
+/** The part that a phần chơi holds. */
+const SETTINGS = 'mode';
+
+/** What the MC has changed on a mode's page, and how that gets on with the changes that are sent at once. */
+export class ModeEdits<Settings extends object> {
+  readonly ctx: LivePageContext;
+  readonly mode: PresetMode;
+  readonly drafts: Drafts;
+  readonly settings: Draft<Settings>;
+  #lastChange: Promise<unknown> = Promise.resolve();
+
+  constructor(ctx: LivePageContext, mode: PresetMode, form: Pick<DraftOptions<Settings>, 'stored' | 'patch'>) {
+    this.ctx = ctx;
+    this.mode = mode;
+    this.drafts = ctx.drafts({ isAuto: autoSave.get });
+    this.settings = this.drafts.part(SETTINGS, { ...form, preset: mode, saved: tr('Đã lưu cấu hình.') });
+  }
+
+  /** All that is unsaved waits for the end of the round. */
+  get awaitsRoundEnd(): boolean {
+    const pending = this.drafts.saver.pending();
+    return this.settings.held && pending.length === 1 && pending[0] === SETTINGS;
+  }
+
+  /** Sends a change after the unsaved ones; answers whether it was made. */
+  change(change: RoomChange, notice?: string): Promise<boolean> {
+    const made = this.#change(change, notice);
+    this.#lastChange = made;
+    return made;
+  }
+
+  /** Before another phần chơi is put in use: what is on its way to this one would be refused then. */
+  async beforeSwitch(): Promise<boolean> {
+    const isStillOpen = this.#watchRoom();
+    await this.#lastChange;
+    return isStillOpen() && (await this.#settle()) && isStillOpen();
+  }
+
+  async #change(change: RoomChange, notice?: string): Promise<boolean> {
+    const isStillOpen = this.#watchRoom();
+    if (!(await this.#settle())) return false;
+    if (isStillOpen()) return this.ctx.change(change, notice);
+    this.ctx.toast(DROPPED_WITH_ROOM, true);
+    return false;
+  }
+
+  /** Saves what is unsaved, or drops it with the MC's consent; answers whether to go on. */
+  async #settle(): Promise<boolean> {
+    const { saver } = this.drafts;
+    if (saver.busy()) await saver.idle();
+    if (!saver.dirty()) return true;
+    if (!this.awaitsRoundEnd) {
+      if (!autoSave.get() && !(await askToSave())) return false;
+      if (await this.drafts.flush()) return true;
+      if (!this.awaitsRoundEnd) return false;
+    }
+    if (!(await askToDrop())) return false;
+    this.settings.drop();
+    this.ctx.toast(tr('Đã bỏ thay đổi chưa lưu của phần chơi.'));
+    return true;
+  }
+
+  #watchRoom(): () => boolean {
+    const roomId = this.ctx.getRoomId();
+    return () => this.ctx.isOpen(roomId);
+  }
+}
+
+function askToSave(): Promise<boolean> {
+  return confirmDialog(
+    tr('Còn thay đổi chưa lưu'),
+    tr('Trang này còn thay đổi chưa lưu. Lưu các thay đổi đó rồi làm tiếp?'),
+    tr('Lưu rồi làm tiếp'),
+  );
+}
+
+function askToDrop(): Promise<boolean> {
+  return confirmDialog(
+    tr('Thay đổi của phần chơi đang chờ hết vòng'),
+    tr(
+      'Trang này còn thay đổi thiết lập của phần chơi, chỉ lưu được khi vòng kết thúc. Bỏ các thay đổi đó để làm tiếp việc này?',
+    ),
+    tr('Bỏ rồi làm tiếp'),
+    true,
+  );
+}
