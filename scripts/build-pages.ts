@@ -10,13 +10,19 @@ const SHELLS = ['chromium', 'electron'];
 /** How the `.tsx` views of the live panel are bundled. */
 export const VIEWS = { jsx: 'automatic', jsxImportSource: 'preact' } as const;
 
+/** The widget page also runs in OBS 28 to 30, whose browser is Chromium 103. */
+function targetOf(entry: string): string {
+  return entry.startsWith(shippedFile('desktop/overlay')) ? 'chrome103' : 'chrome130';
+}
+
 function filesEndingWith(ending: string, folder: string): string[] {
   const root = shippedFile('.');
   return globSync(`${folder}/**/*${ending}`, { cwd: root }).map((name) => join(root, name));
 }
 
 /**
- * Bundles every script that a page loads, or those of one folder. `NAME.entry.ts` becomes `NAME.js` beside it.
+ * Bundles every script that a page loads, or those of one folder. `NAME.entry.ts` becomes `NAME.js` beside it, and
+ * `NAME.entry.css`, for a page that is served as a fixed set of files, `NAME.css`.
  * `NAME.bridge.ts`, the page side of a window's bridge, becomes `NAME.chromium.js` and `NAME.electron.js`, each joined to
  * the port of that shell.
  */
@@ -33,8 +39,13 @@ export async function buildPages(folder = '{server,desktop}'): Promise<void> {
     logLevel: 'warning',
     write: false,
   } as const;
-  const entries = filesEndingWith('.entry.ts', folder).map((entry) =>
-    build({ ...options, entryPoints: [entry], outfile: entry.replace(/\.entry\.ts$/, '.js') }),
+  const entries = filesEndingWith('.entry.{ts,css}', folder).map((entry) =>
+    build({
+      ...options,
+      target: targetOf(entry),
+      entryPoints: [entry],
+      outfile: entry.replace(/\.entry(\.\w+)$/, '$1').replace(/\.ts$/, '.js'),
+    }),
   );
   const bridges = filesEndingWith('.bridge.ts', folder).flatMap((entry) =>
     SHELLS.map((shell) =>

@@ -55,7 +55,7 @@ const files = process.argv.slice(2);
 ensureChromium();
 await Promise.all([
   check('format and lint', '@biomejs/biome/bin/biome', ['ci', '--colors=off', '--max-diagnostics=40']),
-  ...['common', 'node', 'pages', 'tests'].map((part) =>
+  ...['common', 'node', 'pages', 'overlay', 'tests'].map((part) =>
     check(`types: ${part}`, 'typescript/bin/tsc', ['-p', `tsconfig.${part}.json`]),
   ),
   buildPages(),

@@ -1,10 +1,16 @@
 import { isHexColor } from '../../common/record-checks.ts';
 
 const number = new Intl.NumberFormat('vi', { maximumFractionDigits: 0 });
+const boardNumber = new Intl.NumberFormat('en', { maximumFractionDigits: 0 });
 
 /** A whole number as viewers read it: "12.480". */
 export function format(value: number): string {
   return number.format(value);
+}
+
+/** The same as rank boards and special gifts write it: "12,480". */
+export function formatWithCommas(value: number): string {
+  return boardNumber.format(value);
 }
 
 export function el<Tag extends keyof HTMLElementTagNameMap>(
@@ -28,8 +34,15 @@ export function setProperty(element: HTMLElement, name: string, value: string): 
   if (element.style.getPropertyValue(name) !== value) element.style.setProperty(name, value);
 }
 
-export function firstLetters(name: string): string {
-  return Array.from(name).slice(0, 2).join('');
+/** The beginning of a text. An emoji counts as one letter, and is never split. */
+export function firstLetters(text: string | null, count: number): string {
+  return Array.from(text ?? '')
+    .slice(0, count)
+    .join('');
+}
+
+export function initial(name: string): string {
+  return firstLetters(name, 1) || '?';
 }
 
 /** Writes a text only when it is another: one that stands still costs no layout. */
@@ -43,10 +56,18 @@ export function setFigure(element: HTMLElement, text: string): void {
   setProperty(element, '--length', String(text.length));
 }
 
-/** A picture at an address beside the page. */
-export function picture(className: string, address: string): HTMLImageElement {
-  const image = el('img', className);
-  image.alt = '';
-  image.src = address;
-  return image;
+/** Shows or hides an element, only when that changes anything. */
+export function setShown(element: HTMLElement, isShown: boolean): void {
+  if (element.hidden === isShown) element.hidden = !isShown;
+}
+
+/** Writes a text that takes no room while it is empty. */
+export function setOptionalText(element: HTMLElement, text: string): void {
+  setText(element, text);
+  setShown(element, text !== '');
+}
+
+/** A length of so many pixels at scale 1. */
+export function scaled(pixels: number): string {
+  return `${pixels / 100}rem`;
 }

@@ -1,9 +1,44 @@
-import { el } from './elements.ts';
+import { el, setProperty } from './elements.ts';
 
-/** Makes every text below an element fit its place: names lose their beginning, running labels run. */
+/** Makes every text below an element fit its place: lines shrink, names lose their beginning, labels run. */
 export function fitTexts(root: HTMLElement): void {
+  fitLines(root);
   shortenNames(root);
   runLabels(root);
+}
+
+const LEAST_SIZE = 0.7;
+
+/** A line that is set smaller when it is too long for its place, down to `least` of its size; then it loses its end. */
+export function fitted<Kind extends HTMLElement>(line: Kind, least = LEAST_SIZE): Kind {
+  line.classList.add('fitted');
+  line.dataset.least = String(least);
+  delete line.dataset.place;
+  return line;
+}
+
+/** A line of figures, which is never cut. */
+export function fittedFigures<Kind extends HTMLElement>(line: Kind): Kind {
+  return fitted(line, 0.2);
+}
+
+export function fitLines(root: HTMLElement): void {
+  const changed = [...root.querySelectorAll<HTMLElement>('.fitted')]
+    // All digits are equally wide: a figure is measured anew only when it gets longer or shorter.
+    .map((line) => ({ line, place: `${line.clientWidth} ${line.textContent?.replace(/\d/g, '0')}` }))
+    .filter(({ line, place }) => line.dataset.place !== place);
+  for (const { line, place } of changed) {
+    line.dataset.place = place;
+    line.classList.remove('clipped');
+    setProperty(line, '--fit', '');
+  }
+  const tooLong = changed
+    .map(({ line }) => ({ line, share: line.clientWidth / line.scrollWidth, least: Number(line.dataset.least) }))
+    .filter(({ share }) => share > 0 && share < 1);
+  for (const { line, share, least } of tooLong) {
+    setProperty(line, '--fit', Math.max(least, share * 0.98).toFixed(3));
+    line.classList.toggle('clipped', share < least);
+  }
 }
 
 const ELLIPSIS_EM = 0.85;
@@ -40,7 +75,9 @@ function startOfRest(name: HTMLElement): number {
   const { fontSize, paddingLeft, paddingRight } = getComputedStyle(name);
   const taken =
     ELLIPSIS_EM * Number.parseFloat(fontSize) + Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
-  const room = name.getBoundingClientRect().width - taken;
+  // A range is measured as it is seen, in a page that may be fitted to its source.
+  const zoom = name.getBoundingClientRect().width / name.offsetWidth;
+  const room = (name.offsetWidth - taken) * zoom;
   const range = document.createRange();
   range.selectNodeContents(name);
   const fits = (start: number) => {

@@ -35,6 +35,22 @@ export class Motion {
   }
 }
 
+/** Sets an element in motion when there is news: a winner, a level, a target that is reached. */
+export class News {
+  readonly #motion: Motion;
+  #last: string | boolean | null | undefined;
+
+  constructor(element: HTMLElement, name: string, lengthMs: number) {
+    this.#motion = new Motion(element, name, lengthMs);
+  }
+
+  /** What a page finds when it opens is no news, and neither is null or false. */
+  follow(fact: string | boolean | null): void {
+    if (fact && this.#last !== undefined && fact !== this.#last) this.#motion.start();
+    this.#last = fact;
+  }
+}
+
 /** How long a figure swells: gifts that follow at once don't make it tremble. */
 const SWELL_MS = 600;
 /** How long a "+N" stands after the last gift that it counts, and then fades. */
@@ -46,6 +62,8 @@ interface GrowthOptions {
   name?: string;
   /** Lets a "+N" rise from the element. */
   hasSum?: boolean;
+  /** How that is written. */
+  write?: (gain: number) => string;
   /** What the figure has grown from when it is seen first; without it, that was no growth. */
   from?: number | undefined;
 }
@@ -57,9 +75,9 @@ export class Growth {
   #value: number | undefined;
   #swollenAt = Number.NEGATIVE_INFINITY;
 
-  constructor(element: HTMLElement, { name = 'gained', hasSum = false, from }: GrowthOptions = {}) {
+  constructor(element: HTMLElement, { name = 'gained', hasSum = false, write = format, from }: GrowthOptions = {}) {
     this.#motion = new Motion(element, name, 1400);
-    this.#sum = hasSum ? new Sum(element) : null;
+    this.#sum = hasSum ? new Sum(element, write) : null;
     this.#value = from;
   }
 
@@ -79,17 +97,22 @@ export class Growth {
 /** A "+N". Gifts that follow each other count up in one: one that began anew with each of them would never be seen. */
 class Sum {
   readonly #parent: HTMLElement;
+  readonly #write: (gain: number) => string;
   readonly #element = el('b', 'bump');
   #total = 0;
   #next: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(parent: HTMLElement) {
+  constructor(parent: HTMLElement, write: (gain: number) => string) {
     this.#parent = parent;
+    this.#write = write;
   }
 
   add(gain: number): void {
     this.#total += gain;
-    setFigure(this.#element, `+${format(this.#total)}`);
+    const text = `+${this.#write(this.#total)}`;
+    setFigure(this.#element, text);
+    // A style sheet may draw it twice, to lay it over its own outline.
+    this.#element.dataset.text = text;
     this.#element.classList.remove('fades');
     if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
     clearTimeout(this.#next);

@@ -14,16 +14,26 @@ export function tickAll(): void {
   for (const element of document.querySelectorAll('[data-ticks]')) ticks.get(element)?.(now);
 }
 
-/** The time left as "1:05"; the last second shows until it is over. */
-export function clockText(leftMs: number): string {
-  const seconds = Math.max(0, Math.ceil(leftMs / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+/** The last second counts until it is over. */
+export function secondsOf(leftMs: number): number {
+  return Math.max(0, Math.ceil(leftMs / 1000));
 }
 
-/** Makes an element count down to a moment, and hurry in its last ten seconds. */
-export function countdown<Kind extends Element>(element: Kind, endsAt: number): Kind {
+/** The time left as "1:05", or "01:05". */
+export function clockText(leftMs: number, minuteDigits = 1): string {
+  const seconds = secondsOf(leftMs);
+  return `${String(Math.floor(seconds / 60)).padStart(minuteDigits, '0')}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
+/** Clocks hurry in their last ten seconds. */
+export function isUrgent(leftMs: number): boolean {
+  return leftMs <= 10_000;
+}
+
+/** Makes an element count down to a moment. */
+export function countdown<Kind extends Element>(element: Kind, endsAt: number, minuteDigits = 1): Kind {
   return ticking(element, (now) => {
-    setText(element, clockText(endsAt - now));
-    element.classList.toggle('urgent', endsAt - now <= 10_000);
+    setText(element, clockText(endsAt - now, minuteDigits));
+    element.classList.toggle('urgent', isUrgent(endsAt - now));
   });
 }

@@ -15,7 +15,8 @@ export interface View {
 }
 
 export interface ViewKind {
-  create(options: Options): View;
+  /** `redraw` asks for the last state to be drawn again soon: a picture has come, or never will. */
+  create(options: Options, redraw: () => void): View;
   /** What the room's auto-hide calls it; a view without a name there never hides. */
   hidesAs?: BackgroundWidget;
 }

@@ -27,7 +27,7 @@ test('finds the art of a Solo, or the nearest below it', () => {
     [{ submode: 'stage', phase: 'fever' }, 'last'],
   ];
   for (const [part, shown] of cases) {
-    const solo = { phase: 'base', submode: 'free', stageIndex: 0, finalReached: false, ...part };
+    const solo: SoloStanding = { phase: 'base', submode: 'free', stageIndex: 0, finalReached: false, ...part };
     assert.deepEqual(soloShown(pack, solo), [shown], JSON.stringify(part));
   }
   assert.deepEqual(soloShown({ ...pack, states: { t1: ['one'], 't1@stage': ['staged'] } }, null), ['one', 'staged']);

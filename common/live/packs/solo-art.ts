@@ -1,4 +1,5 @@
 import { clamp } from '../../clamp.ts';
+import type { SoloView } from '../format-views.ts';
 import type { SoloSkinView } from './views.ts';
 
 // Which pictures of a pack a Solo shows. The widget draws by it, and a widget server is sent those first.
@@ -6,13 +7,7 @@ import type { SoloSkinView } from './views.ts';
 type Pack = Pick<SoloSkinView, 'tiers' | 'states' | 'layers'>;
 
 /** As much of a Solo as chooses its art. */
-export interface SoloStanding {
-  phase: string;
-  submode: string;
-  /** Of the highest level that is reached; -1 before the first. */
-  stageIndex: number;
-  finalReached: boolean;
-}
+export type SoloStanding = Pick<SoloView, 'phase' | 'submode' | 'stageIndex' | 'finalReached'>;
 
 export interface FoundArt {
   /** The state that was asked for. */

@@ -1,5 +1,5 @@
 import type { GameplayGiftView } from '../../../common/live/overlay-state.ts';
-import { el, firstLetters, format, picture, setProperty, setText } from '../elements.ts';
+import { el, scaled, setProperty, setText } from '../elements.ts';
 import { clockText, ticking } from '../ticking.ts';
 
 /** How a gift that orders a performance looks: its picture, and what the room chose for it. */
@@ -7,24 +7,25 @@ export type GiftLook = Pick<GameplayGiftView, 'icon' | 'name' | 'giftName' | 'ef
 
 /** The classes that give an element the look, the colours and the glow of such a gift. */
 export function playClasses({ effect, glow, look }: GiftLook): string {
-  return `fx-${effect} ${glow === 'nhe' ? 'nhe' : 'manh'} look-${look === 'vong' || isClip(look) ? look : 'bong'}`;
+  const kind = isClip(look) ? `look-video look-${look}` : look === 'vong' ? 'look-vong' : 'look-bong';
+  return `fx-${effect} ${glow === 'nhe' ? 'nhe' : 'manh'} ${kind}`;
 }
 
-/** Its round picture. */
-export function playRing({ icon, name, giftName, look }: GiftLook): HTMLElement {
-  const image = icon
-    ? picture('play-icon', icon)
-    : el('span', 'play-icon letters', firstLetters(name || giftName || '') || '?');
-  const around = isClip(look) ? [clip(look)] : look === 'vong' ? [el('i', 'rays')] : bubble();
-  return el('span', 'play-ring', ...around, image);
+/** What lies round its picture. */
+export function playLayers({ look }: GiftLook): HTMLElement[] {
+  return isClip(look) ? [clip(look)] : look === 'vong' ? [el('i', 'rays')] : bubble();
 }
 
 /** Shows on `info` the time left of the performance that the gift ordered, else how many came; `item` is on meanwhile. */
-export function followPerformance(item: HTMLElement, info: HTMLElement, gift: GameplayGiftView): void {
-  const { count, endsAt, durationSec } = gift;
+export function followPerformance(
+  item: HTMLElement,
+  info: HTMLElement,
+  { count, endsAt, durationSec }: Pick<GameplayGiftView, 'count' | 'endsAt' | 'durationSec'>,
+  write: (count: number) => string,
+): void {
   ticking(item, (now) => {
-    const left = endsAt === null ? 0 : Math.max(0, endsAt - now);
-    const text = left > 0 ? clockText(left) : count > 0 ? `×${format(count)}` : '';
+    const left = endsAt === null || durationSec <= 0 ? 0 : Math.max(0, endsAt - now);
+    const text = left > 0 ? clockText(left) : count > 0 ? `×${write(count)}` : '';
     setText(info, text);
     item.classList.toggle('on', left > 0);
     item.classList.toggle('blank', text === '');
@@ -42,8 +43,8 @@ function bubble(): HTMLElement[] {
     const distance = 46 + (index % 3) * 12;
     const turn = (160 + 24 * index) * (index % 2 === 1 ? 1 : -1);
     const piece = el('i');
-    piece.style.setProperty('--x', `${Math.round(Math.cos(angle) * distance) / 100}rem`);
-    piece.style.setProperty('--y', `${Math.round(Math.sin(angle) * distance) / 100}rem`);
+    piece.style.setProperty('--x', scaled(Math.round(Math.cos(angle) * distance)));
+    piece.style.setProperty('--y', scaled(Math.round(Math.sin(angle) * distance)));
     piece.style.setProperty('--turn', `${turn}deg`);
     return piece;
   });

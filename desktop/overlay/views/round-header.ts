@@ -20,6 +20,23 @@ export function createRoundHeader({ hasHeader, isCentred = false }: HeaderOption
   return ({ round, simulated }: WidgetState): HTMLElement[] => draw({ round, simulated });
 }
 
+export interface GameHead {
+  simulated: boolean;
+  title: string;
+  /** Null while no clock runs. */
+  endsAt: number | null;
+  /** What stands in the clock's place then. */
+  status: string;
+}
+
+/** What is played, and its time, above the widget of a format. */
+export function gameHeader({ simulated, title, endsAt, status }: GameHead): HTMLElement {
+  const head = el('div', 'header center', ...(simulated ? [testBadge()] : []), el('span', 'round', title));
+  if (endsAt !== null) head.append(countdown(el('span', 'clock'), endsAt));
+  else if (status) head.append(el('span', 'clock ended', status));
+  return head;
+}
+
 /** Marks what a test session shows. */
 export function testBadge(): HTMLElement {
   return el('span', 'test-badge', 'THỬ');

@@ -1,10 +1,11 @@
 import type { GameplayGiftView, StickerTile } from '../../../common/live/overlay-state.ts';
-import { el, firstLetters, format, picture, setColor, setFigure } from '../elements.ts';
+import { el, firstLetters, format, setColor, setFigure } from '../elements.ts';
 import { runningLabel } from '../fitting.ts';
 import { Growth } from '../motion.ts';
 import { whenChanged } from '../parts.ts';
+import { giftPicture } from '../pictures.ts';
 import { ticking } from '../ticking.ts';
-import { followPerformance, type GiftLook, playClasses, playRing } from './gameplay-gift.ts';
+import { followPerformance, type GiftLook, playClasses, playLayers } from './gameplay-gift.ts';
 
 export interface DancerCell {
   tile: StickerTile;
@@ -20,8 +21,7 @@ export class DancerSticker {
   readonly #score = el('span', 'sticker-score');
   readonly #growth: Growth;
   readonly #drawLook = whenChanged(({ icon, giftName, label }: Pick<StickerTile, 'icon' | 'giftName' | 'label'>) => {
-    const letters = firstLetters(giftName ?? '') || '🎁';
-    const image = icon ? picture('sticker-icon', icon) : el('span', 'sticker-icon letters', letters);
+    const image = giftPicture('sticker-icon', icon, firstLetters(giftName, 2) || '🎁');
     this.element.replaceChildren(image, runningLabel('sticker-label', label), this.#score);
   });
 
@@ -49,7 +49,9 @@ export class GiftSticker {
   readonly #growth: Growth;
   readonly #drawLook = whenChanged((gift: GiftLook) => {
     this.element.className = `sticker play ${playClasses(gift)}`;
-    this.element.replaceChildren(playRing(gift), runningLabel('sticker-label play-name', gift.name), this.#info);
+    const image = giftPicture('play-icon', gift.icon, firstLetters(gift.name || gift.giftName, 2) || '?');
+    const ring = el('span', 'play-ring', ...playLayers(gift), image);
+    this.element.replaceChildren(ring, runningLabel('sticker-label play-name', gift.name), this.#info);
   });
 
   constructor(isInFirstDrawing: boolean) {
@@ -59,7 +61,7 @@ export class GiftSticker {
   show(gift: GameplayGiftView): void {
     const { icon, name, giftName, effect, glow, look } = gift;
     this.#drawLook({ icon, name, giftName, effect, glow, look });
-    followPerformance(this.element, this.#info, gift);
+    followPerformance(this.element, this.#info, gift, format);
     this.#growth.follow(gift.count);
   }
 }

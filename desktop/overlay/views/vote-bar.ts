@@ -1,4 +1,4 @@
-import type { DuelView } from '../../../common/live/overlay-state.ts';
+import type { DuelView } from '../../../common/live/format-views.ts';
 import { el, format, setFigure } from '../elements.ts';
 import { comeFrom, Growth } from '../motion.ts';
 

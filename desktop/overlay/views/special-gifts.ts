@@ -1,0 +1,73 @@
+import type { GameplayGiftView } from '../../../common/live/overlay-state.ts';
+import { SPECIAL_DEFAULTS, type SpecialSettings } from '../../../common/live/sticker-board.ts';
+import { isHexColor } from '../../../common/record-checks.ts';
+import { el, firstLetters, formatWithCommas, setOptionalText, setProperty, setShown, setText } from '../elements.ts';
+import { fitted, fittedFigures, runningLabel } from '../fitting.ts';
+import { Growth } from '../motion.ts';
+import { elementsOf, Parts, setChildren, whenChanged } from '../parts.ts';
+import { retriedGift } from '../pictures.ts';
+import { createSourceFit } from '../source-fit.ts';
+import type { ViewKind } from '../view.ts';
+import { followPerformance, type GiftLook, playClasses, playLayers } from './gameplay-gift.ts';
+import { testBadge } from './round-header.ts';
+
+const ORBS_IN_A_ROW = 5;
+
+/** The gifts that order a performance: what each costs, and how many came or how long its performance goes on. */
+export const specialGifts: ViewKind = {
+  hidesAs: 'special',
+  create(options) {
+    const title = fitted(el('span', 'sp-title'));
+    const badge = testBadge();
+    const head = el('div', 'sp-head', title, badge);
+    const list = el('div', 'sp-items');
+    const widget = el('div', '', head, list);
+    const items = new Parts(() => new SpecialGift());
+    const drawLook = whenChanged(({ style, panel, color }: Pick<SpecialSettings, 'style' | 'panel' | 'color'>) => {
+      widget.className = `sp sp-${style}${panel ? ' panel' : ''}`;
+      setProperty(widget, '--label', isHexColor(color) ? color : SPECIAL_DEFAULTS.color);
+    });
+    return {
+      draw({ extras, simulated }) {
+        const settings = { ...SPECIAL_DEFAULTS, ...extras?.special };
+        const gifts = extras?.groupGifts ?? [];
+        setChildren(list, elementsOf(items.show(gifts.map((gift) => [gift.giftId, { gift, settings }]))));
+        if (gifts.length === 0) return [];
+
+        drawLook({ style: options.style ?? settings.style, panel: settings.panel, color: settings.color });
+        setProperty(list, '--cols', String(Math.min(ORBS_IN_A_ROW, gifts.length)));
+        const words = firstLetters(options.title ?? settings.title, 24);
+        setText(title, words);
+        setShown(badge, Boolean(simulated));
+        setShown(head, options.hasHeader && Boolean(words || simulated));
+        return [widget];
+      },
+      fit: createSourceFit(options),
+    };
+  },
+};
+
+class SpecialGift {
+  readonly element = el('div');
+  readonly #price = el('span', 'sp-price');
+  readonly #count = el('b', 'sp-count');
+  readonly #info = fittedFigures(el('span', 'sp-info', this.#price, this.#count));
+  readonly #growth = new Growth(this.element, { hasSum: true, write: formatWithCommas });
+  readonly #drawLook = whenChanged((gift: GiftLook) => {
+    const light = gift.look === 'vong' ? ['sp-glow', 'sp-rays', 'bub bwave'].map((name) => el('i', name)) : [];
+    const image = retriedGift('play-icon', gift.icon, firstLetters(gift.name, 2));
+    const sparkles = el('span', 'sparkles', el('i'), el('i'), el('i'));
+    const ring = el('span', 'play-ring', ...light, ...playLayers(gift), image, sparkles);
+    this.element.className = `sp-item ${playClasses(gift)}`;
+    this.element.title = gift.name;
+    this.element.replaceChildren(el('i', 'sweep'), ring, runningLabel('sp-name', gift.name), this.#info);
+  });
+
+  show({ gift, settings }: { gift: GameplayGiftView; settings: SpecialSettings }): void {
+    const { giftId, icon, name, giftName, effect, glow, look, diamonds, count } = gift;
+    this.#drawLook({ icon, name: name || `#${giftId}`, giftName, effect, glow, look });
+    setOptionalText(this.#price, settings.price && diamonds ? `💎 ${formatWithCommas(diamonds)}` : '');
+    followPerformance(this.element, this.#count, { ...gift, count: settings.count ? count : 0 }, formatWithCommas);
+    this.#growth.follow(count);
+  }
+}
