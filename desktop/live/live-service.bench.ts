@@ -3,18 +3,31 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AUTO_KINDS } from '../../common/live/profile-card.ts';
 import { LiveService } from './live-service.ts';
+import { quietTimers } from './timers.ts';
 
 const GIFTS = 20_000;
 
 const dir = mkdtempSync(join(tmpdir(), 'live-'));
 try {
   const protect = { available: () => false, encrypt: () => new Uint8Array(), decrypt: () => '' };
-  const live = new LiveService({ dir, protect, fetchImage: async () => Response.error() });
+  // Each gift comes at a moment of its own, however fast they are booked.
+  let now = Date.now();
+  const timers = { ...quietTimers, now: () => now };
+  const live = new LiveService({ dir, protect, timers, fetchImage: async () => Response.error() });
   const ids = Array.from({ length: 24 }, (_, index) => `dancer-${index}`);
   const { giftDancers } = live.rooms.setRoomConfig('phong', {
     roster: ids.map((id) => ({ id, name: `Dancer ${id}` })),
     giftDancers: Object.fromEntries(ids.map((id, index) => [index + 100, id])),
     gameplayGifts: Array.from({ length: 12 }, (_, index) => ({ giftId: index, show: 'both', durationSec: 60 })),
+    duel: { order: ids },
+    multipk: { order: ids, slots: 5 },
+    giai: {
+      contestants: Array.from({ length: 200 }, (_, index) => ({
+        name: `Thí sinh ${index}`,
+        dancerId: ids[index % 24],
+      })),
+      stages: Array.from({ length: 20 }, (_, index) => ({ name: `Chặng ${index}`, start: 'carry', n: 200 })),
+    },
     extras: {
       goal: { diamondsTarget: 1_000_000, likesTarget: 1_000_000 },
       profileBorder: {
@@ -33,19 +46,46 @@ try {
     const viewer = `viewer-${(++sent * 7919) % 5000}`;
     const giftId = gifts[sent % 40] ?? String(sent % 12);
     const message = { msgId: String(sent), userId: viewer, nickname: viewer, giftId, diamondCount: sent % 99 };
-    live.ledger.booking.ingest(session?.id ?? '', message);
+    live.ledger.booking.ingest(session?.id ?? '', message, { receivedAt: ++now });
+    now++;
   };
 
   live.ledger.db.exec('PRAGMA synchronous = OFF');
-  for (const [count, stateMs, snapshotMs] of [
-    [GIFTS / 10, 10, 10],
-    [GIFTS, 15, 50],
-  ] as const) {
-    while (sent < count) send();
-    console.log(`with ${count} gifts in the session, after each new one:`);
-    report('widget state', stateMs, () => live.widgets.overlayState('phong'));
-    report('snapshot of the panel', snapshotMs, () => live.snapshot('phong'));
+  while (sent < GIFTS / 10) send();
+  measure('no game', 10, 10);
+
+  const { duel, solo, multipk, tudo, giai } = live.formats;
+  const perform = (start: () => unknown, end: () => void, gifts: number) => {
+    start();
+    for (let gift = 0; gift < gifts; gift++) send();
+    end();
+  };
+  const giaiTurn = () => giai.giaiTurnStart('phong', null);
+  giai.giaiStart('phong');
+  for (let turn = 1; turn <= 400; turn++) {
+    perform(giaiTurn, () => giai.giaiTurnEnd('phong'), (0.9 * GIFTS) / 400);
+    if (turn % 20 > 0 || turn === 400) continue;
+    giai.giaiReview('phong');
+    giai.giaiPublish('phong', null);
+    giai.giaiNext('phong');
   }
+  giaiTurn();
+  measure('a tournament of 200 in its 20th stage, after 400 turns');
+  giai.giaiClose('phong');
+  duel.duelReady('phong');
+  duel.duelStart('phong');
+  measure('a Duel');
+  duel.duelEnd('phong');
+  solo.soloStart('phong', 'dancer-0');
+  measure('a Solo');
+  solo.soloClose('phong');
+  multipk.multipkStart('phong');
+  measure('a PK of five');
+  multipk.multipkClose('phong');
+  const tudoTurn = () => tudo.tudoStart('phong', `dancer-${sent % 24}`);
+  for (let turn = 0; turn < 100; turn++) perform(tudoTurn, () => tudo.tudoEnd('phong'), 5);
+  tudoTurn();
+  measure('the free mode, after 100 turns');
   live.ledger.db.exec('PRAGMA synchronous = FULL');
   live.on('changed', () => {});
 
@@ -61,6 +101,12 @@ try {
     `a storm of 50 gifts a second with three pushes: ${(100 * share).toFixed(0)} % of a core (aim: under 25 %)`,
   );
   live.close();
+
+  function measure(game: string, stateMs = 15, snapshotMs = 50): void {
+    console.log(`${game}, with ${sent} gifts in the session, after each new one:`);
+    report('widget state', stateMs, () => live.widgets.overlayState('phong'));
+    report('snapshot of the panel', snapshotMs, () => live.snapshot('phong'));
+  }
 
   function report(what: string, aimMs: number, job: () => unknown): void {
     const times = Array.from({ length: 31 }, () => {

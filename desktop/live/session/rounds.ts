@@ -166,12 +166,18 @@ export class Rounds {
     this.clearRoundTimer(sessionId);
   }
 
-  /** Takes up an open session when the app starts. A round whose time ran out meanwhile ends now, at its deadline. */
+  /**
+   * Takes up an open session when the app starts. It may have died between the end of a round and the save of its match,
+   * or between a gift and the look at the target. A round whose time ran out meanwhile ends now, at its deadline.
+   */
   resume(sessionId: string): void {
-    this.scheduleRoundEnd(sessionId);
-    // The app may have died between the end of a round and the save of its match.
-    for (const { match } of this.#waiting(sessionId)) {
-      if (match.round.endedAt !== null) this.#afterRoundEnd(sessionId, match.round.id);
+    try {
+      for (const { format, match } of this.#waiting(sessionId)) {
+        if (match.round.endedAt === null) format.giftCounted?.(match);
+        else this.#afterRoundEnd(sessionId, match.round.id);
+      }
+    } finally {
+      this.scheduleRoundEnd(sessionId);
     }
   }
 
