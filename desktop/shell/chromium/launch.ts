@@ -26,10 +26,12 @@ export interface Chromium {
   close(): Promise<void>;
 }
 
-function flags(profile: string, visible: boolean): string[] {
+function flags(profile: string, appName: string | undefined, visible: boolean): string[] {
   return [
     `--user-data-dir=${profile}`,
     '--test-type', // hides the bar that warns of the other flags
+    // As in Electron: a server knows the app's own pages by its name.
+    ...(appName ? [`--user-agent=Mozilla/5.0 (Chromium) ${appName}/1`] : []),
     '--no-first-run',
     '--no-default-browser-check',
     '--password-store=basic',
@@ -70,13 +72,13 @@ export function hasDisplay(): boolean {
   return process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
 }
 
-export function launchChromium(program: string, profile: string, downloadDir: string): Chromium {
+export function launchChromium(program: string, profile: string, downloadDir: string, appName?: string): Chromium {
   writePreferences(profile, downloadDir);
   const visible = hasDisplay();
   if (!visible && !process.env.CHROMIUM_HEADLESS) {
     console.log('There is no display: the app runs, but its windows can’t be seen.');
   }
-  const common = flags(profile, visible);
+  const common = flags(profile, appName, visible);
   const browser = spawn(program, [...common, '--remote-debugging-pipe', '--no-startup-window'], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Else Ctrl+C in a terminal would end the browser before the app can quit in order. It still ends with this process.

@@ -26,6 +26,10 @@ export const platform: Platform = {
     if (!program) throw new Error('Chromium is missing.');
     const profile = join(options.profileDir, 'chromium');
     const secrets = createSecrets(join(platform.appDataDir(), options.appName, 'secret.key'));
-    return new ChromiumShell(launchChromium(program, profile, platform.documentsDir()), options, secrets);
+    return new ChromiumShell(
+      launchChromium(program, profile, platform.documentsDir(), options.appName),
+      options,
+      secrets,
+    );
   },
 };

@@ -11,11 +11,19 @@ export function personName(name: string, className = ''): HTMLElement {
   return element;
 }
 
-/** `personName` for a view, with the whole name as its tooltip. */
-export function PersonName({ name, class: className = '' }: { name: string; class?: string }) {
+/** `personName` for a view, with the whole name as its tooltip unless another is given. */
+export function PersonName({
+  name,
+  title = name,
+  class: className = '',
+}: {
+  name: string;
+  title?: string;
+  class?: string;
+}) {
   // Another name may be just as wide: only a new element is sure to be measured.
   return (
-    <span key={name} ref={follow} class={joined('person', className)} title={name}>
+    <span key={name} ref={follow} class={joined('person', className)} title={title}>
       {name}
     </span>
   );

@@ -4,9 +4,11 @@ import { createMultiPkPage } from './modes/multipk-page.tsx';
 import { createStickerPage } from './modes/sticker-page.tsx';
 import { createTudoPage } from './modes/tudo-page.tsx';
 import { createAutoHidePage } from './on-air/on-air-page.tsx';
+import { createOperationsPage } from './operations/operations-page.tsx';
 
 /** The live pages, by the `data-live-page` of their tabs. */
 export const PAGES: Readonly<Record<string, (ctx: LivePageContext) => LivePage>> = {
+  operations: createOperationsPage,
   'mode:sticker': createStickerPage,
   'mode:duel': createDuelPage,
   'mode:multipk': createMultiPkPage,

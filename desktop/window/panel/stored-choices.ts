@@ -1,5 +1,6 @@
 import { PRESET_MODES, type PresetMode } from '../../../common/live/presets.ts';
 import { quietly } from '../../../common/quietly.ts';
+import { tr } from '../../../common/texts/i18n.ts';
 
 /** What the MC chose last on this PC. A page that sets it redraws by itself, or through its context. */
 export interface StoredChoice<Value> {
@@ -34,4 +35,14 @@ export const autoplay = storedSwitch('live-autoplay');
 /** The way of playing that a room's live pages show. */
 export function modeOf(roomId: string): StoredChoice<PresetMode> {
   return storedChoice(`live-mode:${roomId}`, PRESET_MODES, 'sticker');
+}
+
+/** Seconds; 0 is without a countdown. */
+const ROUND_DURATIONS = [0, 60, 120, 180, 300, 600, 900, 1800];
+
+/** How long the next plain round lasts. */
+export const roundDuration = storedChoice('live-round-duration', ROUND_DURATIONS, 0);
+
+export function roundDurationOptions(): [seconds: number, label: string][] {
+  return ROUND_DURATIONS.map((seconds) => [seconds, seconds ? tr('{0} phút', [seconds / 60]) : tr('Không giới hạn')]);
 }

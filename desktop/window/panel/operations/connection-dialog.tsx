@@ -1,0 +1,137 @@
+import { useState } from 'preact/hooks';
+import { tr } from '../../../../common/texts/i18n.ts';
+import { EULER_KEY_HINT } from '../../../../common/texts/long-texts.ts';
+import { Button, Field, Input, Toggle } from '../../kit/control-views.tsx';
+import { Dialog } from '../../kit/dialog-view.tsx';
+import type { LivePageContext } from '../context.ts';
+import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
+import { autoplay } from '../stored-choices.ts';
+import { openTestRun } from '../test-run/test-dialog.tsx';
+import type { Control } from './next-action.ts';
+
+type NextDialog = (ctx: LivePageContext) => Promise<unknown>;
+
+/** Starts to collect the room's gifts, or goes on with its paused session. */
+export function startControl(ctx: LivePageContext): Control {
+  const { session } = ctx.snap();
+  return {
+    action: 'capture-start',
+    label: session && !session.simulated ? tr('▶ Tiếp tục thu thập') : tr('▶ Bắt đầu thu thập'),
+    run: () => ctx.run((roomId) => ctx.live.start(roomId, ctx.members())),
+  };
+}
+
+/** The room's TikTok account, the PC's key, and a gift to try with. */
+export async function openLiveConnection(ctx: LivePageContext): Promise<void> {
+  const openNext = await ctx.dialog<NextDialog>((close) => <Connection ctx={ctx} close={close} />);
+  await openNext?.(ctx);
+}
+
+function Connection({ ctx, close }: { ctx: LivePageContext; close(next?: NextDialog): void }) {
+  const { config, status } = ctx.snap();
+  const [account, setAccount] = useState(config.account && `@${config.account}`);
+  const [key, setKey] = useState('');
+  const [giftId, setGiftId] = useState('');
+  const needsKey = config.account !== '' && !status.hasKey;
+
+  const save = async () => {
+    const send = async (roomId: string) => {
+      await ctx.live.setRoom(roomId, { account: account.trim() });
+      if (key.trim()) await ctx.live.setKey(key.trim());
+    };
+    if (await ctx.run(send, tr('Đã lưu kết nối phòng.'))) close();
+  };
+  const sendGift = () =>
+    ctx.run((roomId) => ctx.live.simulate(roomId, giftId.trim(), ctx.members()), tr('Đã gửi quà thử.'));
+  const sendOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    void sendGift();
+  };
+  const footer = (
+    <>
+      <Button class="first" action="widget-server" onClick={() => close(openWidgetRelayDialog)}>
+        {tr('Máy chủ widget (LIVE Studio)…')}
+      </Button>
+      {status.hasKey && (
+        <Button
+          class="danger"
+          action="key-delete"
+          onClick={() => ctx.run(() => ctx.live.setKey(null), tr('Đã xóa khóa.'))}
+        >
+          {tr('Xóa khóa')}
+        </Button>
+      )}
+      <Button type="submit" class="primary" action="connection-save" onClick={save}>
+        {tr('Lưu')}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog title={tr('Kết nối phòng live')} footer={footer}>
+      <Field
+        label={tr('Tài khoản TikTok của phòng')}
+        hint={tr('Tên @ của tài khoản đang live. Preset và điểm được tính cho phòng này.')}
+      >
+        <Input
+          field="account"
+          autofocus={!needsKey}
+          spellcheck={false}
+          placeholder={tr('@taikhoan')}
+          value={account}
+          onInput={setAccount}
+        />
+      </Field>
+      <Field
+        label={tr('Khóa Euler Stream')}
+        hint={tr('Khóa được Windows mã hóa trên PC này; Tolvrin không gửi khóa đi đâu khác.')}
+      >
+        <Input
+          type="password"
+          field="key"
+          autofocus={needsKey}
+          placeholder={status.hasKey ? tr('Đã lưu, mã hóa trên PC này') : tr(EULER_KEY_HINT)}
+          value={key}
+          onInput={setKey}
+        />
+      </Field>
+      <Toggle
+        field="autoplay"
+        value={autoplay.get()}
+        onChange={(on) => {
+          autoplay.set(on);
+          ctx.redraw();
+        }}
+      >
+        {tr('Tự phát nhạc theo quà (luật ở trang Nhạc theo quà)')}
+      </Toggle>
+      <Field
+        group
+        label={tr('Quà thử')}
+        hint={tr('Quà thử dùng phiên riêng, không lẫn vào phiên thật. Mã quà thật hiện ở bảng quà bên dưới.')}
+      >
+        <div class="line">
+          <Input
+            field="test-gift"
+            aria-label={tr('Quà thử')}
+            placeholder={tr('Mã quà bất kỳ, ví dụ 5655')}
+            value={giftId}
+            onInput={setGiftId}
+            onKeyDown={sendOnEnter}
+          />
+          <Button action="test-gift" onClick={sendGift}>
+            {tr('Gửi quà thử')}
+          </Button>
+          <Button
+            class="quiet"
+            action="test-run"
+            title={tr('Phát lại một buổi đã ghi hoặc giả lập cả buổi live vào phiên THỬ')}
+            onClick={() => close(openTestRun)}
+          >
+            {tr('🧪 Thử không cần TikTok…')}
+          </Button>
+        </div>
+      </Field>
+    </Dialog>
+  );
+}

@@ -1,0 +1,165 @@
+import type { LiveStatus } from '../../../../common/live/live.ts';
+import type { RoundView } from '../../../../common/live/overlay-state.ts';
+import { PRESET_MODES, type PresetMode } from '../../../../common/live/presets.ts';
+import type { Dancer } from '../../../../common/room/room.ts';
+import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { num } from '../../kit/format.ts';
+import { ownGifts } from '../../model/own-gifts.ts';
+import type { Snapshot } from '../live-feed.ts';
+
+// Where a live stands, in the words of the operations page.
+
+const RUNNING: Readonly<Record<string, string>> = {
+  duel: 'Duel lượt {0} đang đấu',
+  'duel-revive': 'Hồi sinh Duel đang chạy',
+  solo: 'Solo đang chạy',
+  'solo-fever': 'Fever đang chạy',
+  multipk: 'PK lượt {0} đang đấu',
+  'tu-do': 'Lượt Chế độ tự do đang chạy',
+  giai: 'Lượt thi Giải đấu đang chạy',
+};
+
+/** Both run the same plain rounds. */
+const TWINS: Partial<Record<PresetMode, PresetMode>> = { sticker: 'free', free: 'sticker' };
+
+/** The widget that shows a way of playing. */
+export function viewOf(mode: PresetMode): string {
+  return mode === 'free' ? 'scores' : mode;
+}
+
+/** Whose gifts this PC collects. */
+export function collector({ roomId }: LiveStatus, shownId: string): 'mine' | 'other' | 'none' {
+  if (roomId === null) return 'none';
+  return roomId === shownId ? 'mine' : 'other';
+}
+
+/** No gifts come into this room, neither real ones nor those of a test. */
+export function isOffAir({ status, session }: Snapshot, roomId: string): boolean {
+  return status.roomId !== roomId && !session?.simulated;
+}
+
+export function captureStatus(status: LiveStatus, roomId: string, now: number): { tone: string; text: string } {
+  if (collector(status, roomId) === 'other') return { tone: 'busy', text: tr('PC đang thu quà cho phòng khác') };
+  const message = errorText(status.message ?? '');
+  switch (status.state) {
+    case 'connecting':
+      return { tone: 'busy', text: tr('Đang kết nối…') };
+    case 'connected':
+      return { tone: 'on', text: tr('Đang thu quà @{0}', [status.account]) };
+    case 'retrying': {
+      const seconds = Math.max(0, Math.round(((status.retryAt ?? now) - now) / 1000));
+      return { tone: 'warn', text: tr('{0} Thử lại sau {1} giây.', [message || tr('Mất kết nối.'), seconds]) };
+    }
+    case 'error':
+      return { tone: 'error', text: tr('Đã dừng: {0}', [message]) };
+    case 'idle':
+      return { tone: 'off', text: tr('Chưa thu quà') };
+  }
+}
+
+export interface LiveState {
+  tone: 'off' | 'busy' | 'wait' | 'error' | 'idle' | 'run';
+  text: string;
+  detail?: string;
+  /** The one that runs. */
+  round?: RoundView;
+}
+
+export function liveState(snapshot: Snapshot, roomId: string): LiveState {
+  const { status } = snapshot;
+  const whose = collector(status, roomId);
+  if (whose === 'other') return { tone: 'busy', text: tr('PC đang thu quà cho phòng khác') };
+  if (whose === 'mine' && status.state === 'connecting') return { tone: 'wait', text: tr('Đang kết nối tới TikTok…') };
+  if (whose === 'mine' && status.state === 'retrying') {
+    return { tone: 'error', text: tr('Mất kết nối · đang thử lại'), detail: errorText(status.message ?? '') };
+  }
+  if (!snapshot.session) {
+    const detail = tr('Kiểm tra mục Chuẩn bị lên sóng rồi bắt đầu thu thập khi phòng đã live.');
+    return { tone: 'off', text: tr('Chưa thu quà'), detail };
+  }
+  if (isOffAir(snapshot, roomId)) {
+    const detail = tr('Điểm của phiên vẫn giữ; bấm Tiếp tục thu thập khi live lại.');
+    return { tone: 'off', text: tr('Đã tạm dừng thu quà'), detail };
+  }
+  const { round, outsideRound: outside } = snapshot;
+  if (round && round.endedAt === null) {
+    return { tone: 'run', text: tr(RUNNING[round.mode] ?? 'Vòng {0} đang chạy', [round.number]), round };
+  }
+  return {
+    tone: 'idle',
+    text: whose === 'mine' ? tr('Đang thu quà · chưa có vòng nào chạy') : tr('Phiên THỬ · chưa có vòng nào chạy'),
+    detail: outside
+      ? tr('{0} quà · {1} điểm chưa tính vào vòng nào', [num(outside.records), num(outside.points)])
+      : tr('Quà đến lúc này chỉ tính vào Cả phiên.'),
+  };
+}
+
+export interface ReadinessCheck {
+  id: 'account' | 'key' | 'dancers' | 'widget' | 'relay';
+  passes: boolean;
+  /** A live can do without it. */
+  optional?: boolean;
+  label: string;
+}
+
+/** Off air all that a live needs; on air only what is wrong. `present`: the Dancers who are not on break. */
+export function readiness(snapshot: Snapshot, roomId: string, present: readonly Dancer[]): ReadinessCheck[] {
+  const { config, status, widgetSources: sources, widgetRelay: relay, widgetSync: push, widgetCloud: cloud } = snapshot;
+  const paired = new Set(Object.values(config.receivers).map(({ dancerId }) => dancerId));
+  const missing = present.filter(({ id }) => !paired.has(id) && ownGifts(config, id).length === 0);
+  const having = present.length - missing.length;
+  const isRelayed = relay !== null && (push?.ok ?? cloud?.connected ?? false);
+
+  const dancersLabel = () => {
+    if (present.length === 0) return tr('Phòng chưa có Dancer');
+    if (missing.length === 0) return tr('{0}/{0} Dancer có quà riêng', [having]);
+    const names = missing.map(({ name }) => name).join(', ');
+    return tr('{0}/{1} Dancer có quà riêng · thiếu: {2}', [having, present.length, names]);
+  };
+  const widgetLabel = () => {
+    if (sources === null) return tr('Widget trên PC chưa chạy');
+    return sources > 0 ? tr('{0} nguồn widget đang mở', [sources]) : tr('Chưa có nguồn widget nào mở (OBS)');
+  };
+  const relayLabel = () => {
+    if (!relay) return tr('Máy chủ widget (LIVE Studio): chưa cài');
+    if (isRelayed) return tr('Máy chủ widget đã nhận');
+    return tr('Máy chủ widget chưa nhận: {0}', [errorText(push?.ok === false ? push.message : (cloud?.error ?? ''))]);
+  };
+  const checks: ReadinessCheck[] = [
+    {
+      id: 'account',
+      passes: config.account !== '',
+      label: config.account ? `@${config.account}` : tr('Chưa đặt tài khoản TikTok'),
+    },
+    { id: 'key', passes: status.hasKey, label: status.hasKey ? tr('Khóa kết nối đã lưu') : tr('Chưa có khóa kết nối') },
+    { id: 'dancers', passes: present.length > 0 && missing.length === 0, label: dancersLabel() },
+    { id: 'widget', passes: Boolean(sources), label: widgetLabel() },
+    { id: 'relay', passes: isRelayed, optional: !relay, label: relayLabel() },
+  ];
+  return isOffAir(snapshot, roomId) ? checks : checks.filter(({ passes, optional }) => !passes && !optional);
+}
+
+/** The mode in view: the chosen one while it has a phần chơi or a match, else the nearest that has. */
+export function modeInView(snapshot: Snapshot, chosen: PresetMode): PresetMode {
+  if (hasPreset(snapshot, chosen)) return chosen;
+  const twin = TWINS[chosen];
+  if (twin && hasPreset(snapshot, twin)) return twin;
+  return isUnderWay(snapshot, chosen) ? chosen : (snapshot.presets.list[0]?.mode ?? chosen);
+}
+
+/** The modes whose match the MC must still be able to reach after deleting their last phần chơi. */
+export function strandedModes(snapshot: Snapshot): PresetMode[] {
+  return PRESET_MODES.filter(
+    (mode) => isUnderWay(snapshot, mode) && !hasPreset(snapshot, mode) && !hasPreset(snapshot, TWINS[mode]),
+  );
+}
+
+function hasPreset({ presets }: Snapshot, mode: PresetMode | undefined): boolean {
+  return presets.list.some((preset) => preset.mode === mode);
+}
+
+/** Also a match that is over, until it is closed. */
+function isUnderWay(snapshot: Snapshot, mode: PresetMode): boolean {
+  if (mode === 'sticker' || mode === 'free') return snapshot.presets.locked.includes(mode);
+  return snapshot.session !== null && snapshot[mode] !== null;
+}

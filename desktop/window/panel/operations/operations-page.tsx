@@ -1,0 +1,68 @@
+import type { PresetMode } from '../../../../common/live/presets.ts';
+import { confirmDialog } from '../../kit/dialog.ts';
+import type { LivePage, LivePageContext } from '../context.ts';
+import { useRedrawIn } from '../parts/clock.tsx';
+import { TestStrip } from '../test-run/test-strip.tsx';
+import { createBoards } from './boards.tsx';
+import type { ControlArea } from './controls.tsx';
+import { ControlsCard } from './controls-card.tsx';
+import { GiftLog } from './gift-log.tsx';
+import { modeInView } from './live-state.ts';
+import { PreviewCard } from './preview-card.tsx';
+import { controlsOf, roundControls, type Stage } from './round-controls.ts';
+import { Readiness, StateLine } from './state-line.tsx';
+import { TopBar } from './top-bar.tsx';
+
+/** The ways of playing that are run from a console of their own, in place of the cards. */
+const CONSOLES: Partial<Record<PresetMode, (ctx: LivePageContext) => ControlArea>> = {};
+
+/** Where the MC runs a live: its connection, its rounds, its scores and its gifts. */
+export function createOperationsPage(ctx: LivePageContext): LivePage {
+  const boards = createBoards(ctx);
+  const consoles = new Map(Object.entries(CONSOLES).map(([mode, create]) => [mode, create(ctx)]));
+  const showMode = (mode: PresetMode) => {
+    ctx.setMode(mode);
+    ctx.redraw();
+  };
+  const stage: Stage = {
+    ...ctx,
+    confirm: confirmDialog,
+    entered: new Map(),
+    showMode,
+    onRoundStarted: boards.showRound,
+  };
+
+  return {
+    render(snapshot) {
+      const mode = modeInView(snapshot, ctx.mode());
+      if (mode !== ctx.mode()) ctx.setMode(mode);
+      const block = roundControls(stage, snapshot, mode, Date.now());
+      const own = consoles.get(mode)?.draw(snapshot);
+      useRedrawIn(block.changesInMs ?? null);
+      return (
+        <div class="operations">
+          {snapshot.testRun && <TestStrip ctx={ctx} run={snapshot.testRun} />}
+          <TopBar ctx={ctx} mode={mode} showMode={showMode} />
+          <StateLine ctx={ctx} controls={own?.controls ?? controlsOf(block)} />
+          <Readiness ctx={ctx} />
+          {own ? (
+            own.view
+          ) : (
+            <div class="live-cards">
+              {boards.draw(snapshot)}
+              <div class="live-flow">
+                <PreviewCard ctx={ctx} mode={mode} />
+                <ControlsCard block={block} showSession={boards.showSession} />
+                <GiftLog ctx={ctx} />
+              </div>
+            </div>
+          )}
+        </div>
+      );
+    },
+    reset() {
+      stage.entered.clear();
+      for (const area of consoles.values()) area.reset?.();
+    },
+  };
+}

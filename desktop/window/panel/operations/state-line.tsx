@@ -1,0 +1,116 @@
+import type { RoundView } from '../../../../common/live/overlay-state.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
+import { Button } from '../../kit/control-views.tsx';
+import { copyText } from '../../kit/copy-text.ts';
+import { Badge } from '../../kit/views.tsx';
+import type { LivePageContext } from '../context.ts';
+import { hideStatusText, toggledText } from '../on-air/hide-status.ts';
+import { Countdown, useNow } from '../parts/clock.tsx';
+import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
+import { openLiveConnection, startControl } from './connection-dialog.tsx';
+import { ControlButton } from './controls.tsx';
+import { collector, isOffAir, liveState, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
+import { type Control, nextSource } from './next-action.ts';
+
+/** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
+export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: readonly Control[] }) {
+  const snapshot = ctx.snap();
+  const { autoHide, session } = snapshot;
+  const { tone, text, detail, round } = liveState(snapshot, ctx.getRoomId());
+  const next = nextAction(ctx, controls);
+  const background = hideStatusText(autoHide);
+  return (
+    <section class={`state-line ${tone}`}>
+      <div class="told">
+        <strong>
+          <i class="lamp" />
+          <span class="cut" role="status" title={text}>
+            {text}
+          </span>
+          {session?.simulated && <Badge tone="test">{tr('THỬ')}</Badge>}
+        </strong>
+        {detail && (
+          <small class="cut" title={detail}>
+            {detail}
+          </small>
+        )}
+      </div>
+      <Badge tone={autoHide.hidden ? 'warn' : ''} title={background}>
+        {background}
+      </Badge>
+      <Button
+        action="hide-toggle"
+        title={tr('Ẩn / hiện lưới Sticker, bảng rank… trên sóng (F9). Cài đặt ở Phần chơi → Hiển thị trên sóng.')}
+        onClick={() => ctx.run((roomId) => ctx.live.hide(roomId, 'toggle'), toggledText)}
+      >
+        {autoHide.hidden ? tr('Hiện lại ngay') : tr('Ẩn lớp nền')}
+      </Button>
+      <Countdown endsAt={round?.endsAt} />
+      <div class="next-action" data-role="next">
+        {next && <ControlButton control={{ ...next, tone: next.tone ?? 'primary' }} />}
+      </div>
+      {round && <Spent {...round} />}
+    </section>
+  );
+}
+
+function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control | undefined {
+  const snapshot = ctx.snap();
+  if (collector(snapshot.status, ctx.getRoomId()) === 'other') return undefined;
+  if (!isOffAir(snapshot, ctx.getRoomId())) return nextSource(controls);
+  const run = () => openLiveConnection(ctx);
+  if (!snapshot.config.account) return { action: 'set-account', label: tr('Đặt tài khoản TikTok…'), run };
+  if (!snapshot.status.hasKey) return { action: 'set-key', label: tr('Nhập khóa kết nối…'), run };
+  return startControl(ctx);
+}
+
+function Spent({ startedAt, endsAt }: RoundView) {
+  const now = useNow(endsAt);
+  if (!endsAt) return null;
+  return (
+    <i
+      class="spent"
+      style={{ transform: `scaleX(${Math.min((now - startedAt) / (endsAt - startedAt), 1).toFixed(3)})` }}
+    />
+  );
+}
+
+/** What a live needs, each with the way to mend it. */
+export function Readiness({ ctx }: { ctx: LivePageContext }) {
+  const snapshot = ctx.snap();
+  const checks = readiness(snapshot, ctx.getRoomId(), ctx.present());
+  if (checks.length === 0) return null;
+  const link = ctx.overlayUrl(`?view=${viewOf(ctx.mode())}`);
+  const fixes: Record<ReadinessCheck['id'], [label: string, run: () => unknown] | null> = {
+    account: [tr('Đặt…'), () => openLiveConnection(ctx)],
+    key: [tr('Nhập…'), () => openLiveConnection(ctx)],
+    dancers: [tr('Sửa…'), () => ctx.show('anchors')],
+    widget: link ? [tr('Sao chép liên kết'), () => copyText(link, ctx.toast)] : null,
+    relay: [snapshot.widgetRelay ? tr('Sửa…') : tr('Cài…'), () => openWidgetRelayDialog(ctx)],
+  };
+  const isBefore = isOffAir(snapshot, ctx.getRoomId());
+  return (
+    <section class={isBefore ? 'readiness' : 'readiness on-air-now'}>
+      <h2>{isBefore ? tr('Chuẩn bị lên sóng') : tr('Cần xem lại')}</h2>
+      <ul>
+        {checks.map(({ id, passes, optional, label }) => {
+          const [kind, mark] = passes ? ['ok', '✓'] : optional ? ['may', '–'] : ['must', '⚠'];
+          const fix = passes ? null : fixes[id];
+          return (
+            <li key={id} class={kind} data-check={id}>
+              <i>{mark}</i>
+              <span class="cut" title={label}>
+                {label}
+              </span>
+              {fix && (
+                <Button action={`fix-${id}`} onClick={fix[1]}>
+                  {fix[0]}
+                </Button>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}
