@@ -2,12 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { mkdir, mkdtemp, open, readdir, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { atOnce } from '../../../common/at-once.ts';
 import { validPackId } from '../../../common/live/packs/names.ts';
 import { patiently } from '../../../common/node/replace-file.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { refuse } from '../checks.ts';
 import { MANIFEST } from './manifest.ts';
-import { atOnce } from './picture-files.ts';
 
 const LEFTOVER_AGE_MS = 10 * 60_000;
 

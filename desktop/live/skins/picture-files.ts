@@ -122,21 +122,6 @@ export function hashingCopier(): (from: string, to: string) => Promise<{ sha: st
   };
 }
 
-/** Works through a list with several workers; the results keep the list's order. */
-export async function atOnce<Item, Result>(
-  workers: number,
-  items: readonly Item[],
-  work: (item: Item) => Promise<Result>,
-): Promise<Result[]> {
-  const results: Result[] = [];
-  const waiting = items.entries();
-  const worker = async () => {
-    for (const [index, item] of waiting) results[index] = await work(item);
-  };
-  await Promise.all(Array.from({ length: workers }, worker));
-  return results;
-}
-
 /** As refusals give a size: "2,5". */
 export function megabytes(bytes: number): string {
   return (bytes / MIB).toFixed(1).replace('.', ',');

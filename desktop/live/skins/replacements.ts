@@ -1,5 +1,6 @@
 import { cp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { atOnce } from '../../../common/at-once.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type {
   Consent,
@@ -19,7 +20,7 @@ import { isAbsent } from './manifest-values.ts';
 import { checkPackSize, plainFileSize } from './pack-import.ts';
 import { appendLog, consentRefusal, pretty } from './pack-log.ts';
 import { referenceCount } from './pack-views.ts';
-import { atOnce, hashingCopier, type ReadPicture, readImage } from './picture-files.ts';
+import { hashingCopier, type ReadPicture, readImage } from './picture-files.ts';
 import { hasRole, ReplacementPlan } from './replacement-plan.ts';
 import { type NewPicture, rewriteManifest } from './rewrite-manifest.ts';
 

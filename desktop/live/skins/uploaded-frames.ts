@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { atOnce } from '../../../common/at-once.ts';
 import type { Consent, FrameUploadResult, PictureInfo, SkippedPicture } from '../../../common/live/packs/actions.ts';
 import { MIB, plateTextBox, type UploadLimits } from '../../../common/live/packs/limits.ts';
 import { PLATE_SIDES, type PlateSide, type Plates, type SkinPlate } from '../../../common/live/packs/manifest.ts';
@@ -12,7 +13,7 @@ import { avatarIn, type Item, isItem, labelOf } from './items.ts';
 import { MANIFEST } from './manifest.ts';
 import { plainFileSize } from './pack-import.ts';
 import { appendLog, consentRefusal } from './pack-log.ts';
-import { atOnce, megabytes, type Picture, type ReadPicture, readImage } from './picture-files.ts';
+import { megabytes, type Picture, type ReadPicture, readImage } from './picture-files.ts';
 import {
   deleteFiles,
   freeFrameId,
