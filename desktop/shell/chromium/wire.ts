@@ -25,15 +25,24 @@ export type FromSide = { key: string } | { changed: 'focus' | 'bounds' };
 /** Stands for a byte array in the JSON text of a message. No key of the app's data holds a control character. */
 const BYTES = '\0bytes';
 
-/** The plain data of a value as its JSON text can hold it; the byte arrays go to `parts`, to travel beside that text. */
+/**
+ * The plain data of a value as its JSON text can hold it; the byte arrays go to `parts`, to travel beside that text.
+ * Anything else is refused: it would not reach the other side whole in Electron, where no test sees it.
+ */
 export function takeBytes(value: unknown, parts: Uint8Array[]): Value {
   if (value instanceof Uint8Array) return { [BYTES]: parts.push(value) - 1 };
   if (Array.isArray(value)) return value.map((item) => takeBytes(item, parts));
-  if (typeof value === 'object' && value !== null) {
+  if (typeof value === 'object' && value !== null && isRecord(value)) {
     const known = Object.entries(value).filter(([, item]) => item !== undefined);
     return Object.fromEntries(known.map(([key, item]) => [key, takeBytes(item, parts)]));
   }
-  return typeof value === 'boolean' || typeof value === 'number' || typeof value === 'string' ? value : null;
+  if (value === undefined || value === null) return null;
+  if (typeof value === 'boolean' || typeof value === 'number' || typeof value === 'string') return value;
+  throw new TypeError(`A ${value.constructor.name} can't cross the bridge.`);
+}
+
+function isRecord(value: object): boolean {
+  return [Object.prototype, null].includes(Object.getPrototypeOf(value));
 }
 
 /** Puts the byte arrays back in their places. */
