@@ -8,6 +8,7 @@ import { monitorEventLoopDelay, performance } from 'node:perf_hooks';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import type { PublicRoom } from '../common/room/library.ts';
 import { makeRoom } from '../common/room/room-rules.ts';
+import { figure, round } from '../scripts/testing/figures.ts';
 import { startServer } from './start-server.ts';
 import { newFolder, TestClient, TOKEN } from './testing/serve.ts';
 
@@ -31,16 +32,18 @@ async function measureSpeed(): Promise<void> {
     const headers = { Authorization: `Bearer ${TOKEN}` };
 
     const stateBytes = await receive(`${url}/api/state`, headers);
-    const state = await compare(`${url}/api/state`, headers, stateBytes, 150);
-    console.log(`library state of ${(stateBytes / 1e6).toFixed(0)} MB: ${state}`);
+    await compare(`library state of ${round(stateBytes / 1e6)} MB`, `${url}/api/state`, headers, stateBytes, 150);
 
     const range = { ...headers, Range: 'bytes=0-' };
-    const file = await compare(`${url}/api/assets/large/content`, range, FILE_BYTES, 40);
-    console.log(`download of 100 MiB by range: ${file}`);
+    await compare('download of 100 MiB by range', `${url}/api/assets/large/content`, range, FILE_BYTES, 40);
 
     const { blockedMs, answeredMs } = await changePads(library, url);
-    console.log(
-      `one changed pad blocks the process for ${blockedMs} ms (aim: under 50), answered after ${answeredMs} ms`,
+    figure(
+      'one changed pad blocks the process',
+      blockedMs,
+      'ms',
+      { under: 50 },
+      `answered after ${round(answeredMs)} ms`,
     );
   } finally {
     await library.terminate();
@@ -58,7 +61,7 @@ async function measureUploads(): Promise<void> {
     for (const [, error] of answers) if (error) throw new Error(error);
     server.send('tell');
     const [rise] = await once(server, 'message');
-    console.log(`four uploads of 100 MiB at once raise memory by ${(rise / 2 ** 20).toFixed(0)} MiB (aim: a few)`);
+    figure('four uploads of 100 MiB at once raise memory by', rise / 2 ** 20, 'MiB', { under: 20 });
   } finally {
     server.kill();
     await once(server, 'exit');
@@ -67,7 +70,13 @@ async function measureUploads(): Promise<void> {
 }
 
 /** The requests per second of an address beside those of a bare server that sends as many bytes from memory. */
-async function compare(url: string, headers: OutgoingHttpHeaders, bytes: number, count: number): Promise<string> {
+async function compare(
+  what: string,
+  url: string,
+  headers: OutgoingHttpHeaders,
+  bytes: number,
+  count: number,
+): Promise<void> {
   const bare = new Worker(import.meta.filename, { workerData: { bytes } });
   const bareUrl = await addressOf(bare);
   const timeMs = { ours: 0, bare: 0 };
@@ -83,8 +92,8 @@ async function compare(url: string, headers: OutgoingHttpHeaders, bytes: number,
   }
   await bare.terminate();
   const perSecond = (ms: number) => ((count * 1000) / ms).toFixed(1);
-  const share = ((100 * timeMs.bare) / timeMs.ours).toFixed(0);
-  return `${perSecond(timeMs.ours)} a second, a bare server ${perSecond(timeMs.bare)}: ${share} % (aim: 80 %)`;
+  const rates = `${perSecond(timeMs.ours)} a second against ${perSecond(timeMs.bare)}`;
+  figure(`${what}, against a bare server`, (100 * timeMs.bare) / timeMs.ours, '%', { atLeast: 80 }, rates);
 }
 
 async function receive(url: string, headers: OutgoingHttpHeaders): Promise<number> {
@@ -98,7 +107,7 @@ async function receive(url: string, headers: OutgoingHttpHeaders): Promise<numbe
 }
 
 /** Changes one pad again and again; answers the worst of what each change took. */
-async function changePads(library: Worker, url: string): Promise<{ blockedMs: string; answeredMs: string }> {
+async function changePads(library: Worker, url: string): Promise<{ blockedMs: number; answeredMs: number }> {
   const client = new TestClient({ url });
   const room = (await client.state()).rooms[50];
   if (!room) throw new Error('The library has no rooms.');
@@ -114,7 +123,7 @@ async function changePads(library: Worker, url: string): Promise<{ blockedMs: st
     library.postMessage('stop');
     blocked.push((await once(library, 'message'))[0]);
   }
-  return { blockedMs: Math.max(...blocked).toFixed(0), answeredMs: Math.max(...answered).toFixed(0) };
+  return { blockedMs: Math.max(...blocked), answeredMs: Math.max(...answered) };
 }
 
 async function addressOf(server: Worker | ChildProcess): Promise<string> {

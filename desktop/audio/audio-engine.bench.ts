@@ -1,5 +1,6 @@
 import { PerformanceObserver } from 'node:perf_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { figure, median, round } from '../../scripts/testing/figures.ts';
 import { openTestPage } from '../../scripts/testing/pages.ts';
 import { OutputProtector } from './output-protector.ts';
 import type { Observation } from './testing/output-probe.page.ts';
@@ -26,7 +27,7 @@ async function collectionsPerMinute(): Promise<number> {
   return collections;
 }
 
-console.log(`limiter, garbage collections in a minute of sound: ${await collectionsPerMinute()} (aim: under 5)`);
+figure('limiter, garbage collections in a minute of sound', await collectionsPerMinute(), '', { under: 5 });
 
 const browser = await openTestPage('desktop/audio/testing/virtual-studio.page.ts');
 
@@ -57,8 +58,8 @@ const shares = await browser.page.evaluate(async () => {
   const nothing = await measure((context) => new GainNode(context));
   return { limiter: limiter - nothing, compressor: compressor - nothing };
 });
-console.log(`limiter, share of one core: ${shares.limiter.toFixed(2)} % (aim: under 1 %)`);
-console.log(`the browser's own compressor, for comparison: ${shares.compressor.toFixed(2)} %`);
+figure('limiter, share of one core', shares.limiter, '%', { under: 1 });
+figure("the browser's own compressor, for comparison", shares.compressor, '%');
 
 const live = await browser.page.evaluate(async () => {
   const device: AudioContext & { playbackStats?: { underrunDuration: number } } = new AudioContext({
@@ -115,11 +116,15 @@ const live = await browser.page.evaluate(async () => {
     await sleep(500);
   }
   const lostMs = ((device.playbackStats?.underrunDuration ?? Number.NaN) - lostBefore) * 1000;
-  return { startsMs: startsMs.sort((a, b) => a - b), clicks: clicksOfStarts, lostMs };
+  return { startsMs, clicks: clicksOfStarts, lostMs };
 });
-console.log(
-  `playEffect to its first sample: median ${live.startsMs[250]!.toFixed(1)} ms, worst ${live.startsMs.at(-1)!.toFixed(1)} ms (aim: under 10 ms)`,
+figure(
+  'playEffect to its first sample',
+  median(live.startsMs),
+  'ms',
+  { under: 10 },
+  `at worst ${round(Math.max(...live.startsMs))} ms`,
 );
-console.log(`clicks in 1000 starts and stops: ${live.clicks} (aim: 0)`);
-console.log(`10 s of 12 effects, music and ducking, lost to dropouts: ${live.lostMs.toFixed(1)} ms (aim: 0)`);
+figure('clicks in 1000 starts and stops', live.clicks, '', { atMost: 0 });
+figure('10 s of 12 effects, music and ducking, lost to dropouts', live.lostMs, 'ms', { atMost: 0 });
 await browser.close();

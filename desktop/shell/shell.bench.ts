@@ -1,6 +1,7 @@
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { figure, median } from '../../scripts/testing/figures.ts';
 import { launchApp, removeProfile } from './testing/launch.ts';
 
 /** The bridge between a page and the main process. */
@@ -8,7 +9,7 @@ const profile = await mkdtemp(join(tmpdir(), 'shell-'));
 const startMs = performance.now();
 const app = await launchApp(profile);
 await app.run(({ open }) => open({ path: 'main.html' }).then(() => {}));
-console.log(`start to loaded page: ${Math.round(performance.now() - startMs)} ms (aim: under 1000 ms)`);
+figure('start to loaded page', performance.now() - startMs, 'ms', { under: 1000 });
 
 const calls = await app.inPage('main.html', async () => {
   const times: number[] = [];
@@ -19,9 +20,7 @@ const calls = await app.inPage('main.html', async () => {
   }
   return times.sort((left, right) => left - right);
 });
-console.log(
-  `call, median: ${calls[1000]?.toFixed(2)} ms (aim: about 1 ms); 99 of 100 under ${calls[1980]?.toFixed(1)} ms`,
-);
+figure('a call', median(calls), 'ms', { under: 1.5 }, `99 of 100 under ${calls[1980]?.toFixed(1)} ms`);
 
 for (const [mib, aimMs] of [
   [1, 50],
@@ -38,6 +37,6 @@ for (const [mib, aimMs] of [
     },
     mib,
   );
-  console.log(`${mib} MiB there and back: ${Math.round(time)} ms (aim: under ${aimMs} ms)`);
+  figure(`${mib} MiB there and back`, time, 'ms', { under: aimMs });
 }
 await removeProfile(profile);

@@ -1,9 +1,9 @@
+import { figure } from '../../scripts/testing/figures.ts';
 import { openTestWindow } from '../../scripts/testing/pages.ts';
 
 declare const page: typeof import('./testing/fake-studio.page.ts');
 
 const { page: window, close } = await openTestWindow({ rooms: ['full'] }, { viewport: { width: 1920, height: 1080 } });
-const report = (what: string, ms: number, aim: string) => console.log(`${what}: ${ms.toFixed(1)} ms (aim: ${aim})`);
 
 await window.evaluate(() =>
   localStorage.setItem('device-settings', JSON.stringify({ shortcuts: true, shortcutMode: 'local' })),
@@ -24,7 +24,7 @@ const keyMs = await window.evaluate(() => {
   });
   return Math.max(...times);
 });
-report('key to playEffect, slowest of 24', keyMs, 'under 10 ms');
+figure('key to playEffect, slowest of 24', keyMs, 'ms', { under: 10 });
 
 const switchMs = await window.evaluate(async () => {
   const frame = () => new Promise(requestAnimationFrame);
@@ -40,7 +40,7 @@ const switchMs = await window.evaluate(async () => {
   }
   return Math.max(...times);
 });
-report('switch of board or Dancer, drawn', switchMs, 'under 100 ms');
+figure('switch of board or Dancer, drawn', switchMs, 'ms', { under: 100 });
 
 // What plays moves by itself: the page has to draw only what the engine reports, ten times a second.
 const session = await window.context().newCDPSession(window);
@@ -52,7 +52,7 @@ const drawn = async () => {
 await window.click('#dancer-board .tile .play');
 const before = await drawn();
 await window.waitForTimeout(2000);
-console.log(`draws a second while a track plays: ${((await drawn()) - before) / 2} (aim: under 15)`);
+figure('draws a second while a track plays', ((await drawn()) - before) / 2, '', { under: 15 });
 
 // One pad changes, then the main process tells the whole library again: the work of every edit and every poll.
 const pushMs = await window.evaluate(async () => {
@@ -68,5 +68,5 @@ const pushMs = await window.evaluate(async () => {
   }
   return Math.max(0, ...tasks);
 });
-report('longest task while music plays and the library changes, 0 for none over 50 ms', pushMs, 'none over 50 ms');
+figure('longest task while music plays and the library changes, 0 for none over 50 ms', pushMs, 'ms', { atMost: 50 });
 await close();

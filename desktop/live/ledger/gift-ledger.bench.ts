@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import type { DatabaseSync } from 'node:sqlite';
+import { figure, median } from '../../../scripts/testing/figures.ts';
 import { GiftLedger } from './gift-ledger.ts';
 
 const actor = 'bench';
@@ -31,7 +32,7 @@ try {
     plainMs += milliseconds(() => insertPlainly(ledger.db, plain, turn * 1000, 1000));
   }
   const rate = `${Math.round(10_000_000 / bookedMs)} gifts/s`;
-  console.log(`booking 10,000 gifts: ${rate}, ${percent(plainMs / bookedMs)} of plain inserts (aim: 50 % or more)`);
+  figure('booking 10,000 gifts, against plain inserts', (100 * plainMs) / bookedMs, '%', { atLeast: 50 }, rate);
 
   ledger.db.exec('PRAGMA synchronous = OFF');
   book(100_000 - sent);
@@ -46,16 +47,16 @@ try {
   await ledger.boards.prepareBoards();
   holdUps.disable();
   const firstMs = milliseconds(readBoards);
-  const afterGift = median(() => book(1), readBoards);
-  const afterCorrection = median(
+  const afterGift = medianMs(() => book(1), readBoards);
+  const afterCorrection = medianMs(
     (turn) => ledger.corrections.assignGift(turn, ['dancer-1'], { actor, reason: actor }),
     readBoards,
   );
   console.log(`scoreboard, totals and viewer ranking at 100,000 gifts, together:`);
-  console.log(`  after a new gift: ${afterGift.toFixed(2)} ms (aim: under 5 ms)`);
-  console.log(`  after a correction: ${afterCorrection.toFixed(0)} ms`);
-  console.log(`  first time after a restart: ${firstMs.toFixed(0)} ms`);
-  console.log(`reading those gifts into memory holds up other work for ${(holdUps.max / 1e6).toFixed(0)} ms at most`);
+  figure('after a new gift', afterGift, 'ms', { under: 5 });
+  figure('after a correction', afterCorrection, 'ms');
+  figure('first time after a restart', firstMs, 'ms');
+  figure('longest hold-up of other work while those gifts are read into memory', holdUps.max / 1e6, 'ms');
   ledger.close();
 } finally {
   rmSync(folder, { recursive: true });
@@ -95,14 +96,10 @@ function milliseconds(job: () => void): number {
 }
 
 /** The median time of a job, with something else done before each run. */
-function median(before: (turn: number) => void, job: () => void): number {
+function medianMs(before: (turn: number) => void, job: () => void): number {
   const times = Array.from({ length: 31 }, (_, turn) => {
     before(turn + 1);
     return milliseconds(job);
   });
-  return times.sort((a, b) => a - b)[15] ?? Number.NaN;
-}
-
-function percent(share: number): string {
-  return `${Math.round(share * 100)} %`;
+  return median(times);
 }

@@ -7,6 +7,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { finished, pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { MIB } from '../../../common/live/packs/limits.ts';
+import { figure } from '../../../scripts/testing/figures.ts';
 import { LiveService } from '../live-service.ts';
 import { testProtect } from '../testing/open-live.ts';
 import { CONSENT, picture, writeBytes, writeFramePack, writeSoloPack } from '../testing/packs.ts';
@@ -25,7 +26,6 @@ try {
   );
   const star = writeBytes(join(dir, 'sao.png'), png);
 
-  console.log('aims: under 100 MiB of memory, and the process never held for over 50 ms');
   const copyMs = await measure('hashing and copying 300 MiB to the disk', async () => {
     mkdirSync(join(dir, 'copy'));
     for (const name of readdirSync(source)) {
@@ -35,7 +35,7 @@ try {
     }
   });
   const importMs = await measure('importing them', () => skins.importFolder(source));
-  console.log(`  ${(importMs / copyMs).toFixed(2)} times the copy (aim: 1.5 at most)`);
+  figure('importing against the copy', importMs / copyMs, 'times', { atMost: 1.5 });
   await measure('serving them', async () => {
     const address = `${server.urlFor('phong')}skin/san-khau/large.png`;
     await new Promise((resolve) => get(address, (response) => resolve(finished(response.resume()))));
@@ -67,8 +67,7 @@ try {
   ] as const) {
     const start = performance.now();
     for (let run = 0; run < 100; run++) job();
-    const ms = ((performance.now() - start) / 100).toFixed(2);
-    console.log(`${what} with 20 packs, 300 frames and 24 cards: ${ms} ms (aim: under ${aimMs})`);
+    figure(`${what} with 20 packs, 300 frames and 24 cards`, (performance.now() - start) / 100, 'ms', { under: aimMs });
   }
 } finally {
   await server.close();
@@ -93,7 +92,8 @@ async function measure(what: string, job: () => Promise<unknown>): Promise<numbe
   await wait(5);
   delay.disable();
   clearInterval(watch);
-  const [mib, heldMs] = [added / MIB, delay.max / 1e6].map(Math.round);
-  console.log(`${what}: ${Math.round(ms)} ms, ${mib} MiB more, held for ${heldMs} ms`);
+  figure(what, ms, 'ms');
+  figure('  memory added', added / MIB, 'MiB', { under: 100 });
+  figure('  longest hold-up', delay.max / 1e6, 'ms', { atMost: 50 });
   return ms;
 }

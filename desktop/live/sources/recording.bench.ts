@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { figure } from '../../../scripts/testing/figures.ts';
 import { TestTimers } from '../testing/timers.ts';
 import { createRecorder } from './gift-replay.ts';
 import { summarizeRecording } from './recording-summary.ts';
@@ -26,7 +27,7 @@ try {
   source.start();
   await once(source, 'status');
   tell('replay of all of them', start);
-  console.log(`  longest hold-up of other work: ${(holdUps.max / 1e6).toFixed(0)} ms`);
+  figure('longest hold-up of other work', holdUps.max / 1e6, 'ms');
 } finally {
   rmSync(folder, { recursive: true });
 }
@@ -34,7 +35,7 @@ try {
 function tell(what: string, start: number): void {
   const seconds = ((performance.now() - start) / 1000).toFixed(1);
   const peak = Math.round((process.resourceUsage().maxRSS * 1024) / MEGABYTE);
-  console.log(`${what}: ${seconds} s, at most ${peak} MB of memory so far (aim: under 300 MB)`);
+  figure(`${what}, most memory so far`, peak, 'MB', { under: 300 }, `after ${seconds} s`);
 }
 
 /** A generated live whose messages are as long as real ones, with their lists of badges. */

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
+import { figure, median } from '../../../scripts/testing/figures.ts';
 import { findChromium } from '../../shell/chromium/find-chromium.ts';
 import { LiveService } from '../live-service.ts';
 import { OverlayServer } from './overlay-server.ts';
@@ -64,8 +65,7 @@ try {
   for (const page of pages.slice(0, 3)) {
     for (let gift = 0; gift < 10; gift++) ways.push(await timeGift(page));
   }
-  ways.sort((a, b) => a - b);
-  console.log(`a gift's way to the picture: ${ways[15]} ms, at worst ${ways.at(-1)} ms (aim: under 300 ms)`);
+  figure("a gift's way to the picture", median(ways), 'ms', { under: 300 }, `at worst ${Math.max(...ways)} ms`);
 
   const [startedAt, used] = [performance.now(), process.cpuUsage()];
   for (let gift = 0; gift < STORM_SEC * 50; gift++) {
@@ -74,7 +74,7 @@ try {
   }
   const { user, system } = process.cpuUsage(used);
   const share = (user + system) / 1000 / (performance.now() - startedAt);
-  console.log(`nine sources, 50 gifts a second: ${Math.round(100 * share)} % of a core (aim: under 25 %)`);
+  figure('nine sources, 50 gifts a second, share of a core', 100 * share, '%', { under: 25 });
 
   async function timeGift(page: Page): Promise<number> {
     await page.evaluate(() => {

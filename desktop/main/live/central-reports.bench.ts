@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { type Aim, figure } from '../../../scripts/testing/figures.ts';
 import { startServer } from '../../../server/start-server.ts';
 import { OWNER_KEY, TOKEN } from '../../../server/testing/serve.ts';
 import { LiveService } from '../../live/live-service.ts';
@@ -35,11 +36,11 @@ try {
 
   const client = new ServerClient({ serverUrl: server.url, token: TOKEN });
   const upload = (session: object) => client.request('PUT', `/api/live/sessions/${id}`, session, { timeoutMs: 60_000 });
-  await measure('first upload of 20,000 gifts', () => live.sync.startSync(upload));
+  await measure('first upload of 20,000 gifts', {}, () => live.sync.startSync(upload));
   book(50);
-  await measure('sent again (longest wait under 150 ms)', () => live.sync.syncNow());
+  await measure('sent again', { wait: { atMost: 150 } }, () => live.sync.syncNow());
   const headers = { Authorization: `Bearer ${OWNER_KEY}` };
-  await measure('report of 100 rounds (under 300 ms)', async () => {
+  await measure('report of 100 rounds', { time: { under: 300 } }, async () => {
     const answer = await fetch(`${server.url}/api/admin/live/sessions/${id}`, { headers });
     await answer.json();
     return { state: answer.ok ? 'ok' : 'error' };
@@ -50,7 +51,11 @@ try {
   rmSync(folder, { recursive: true });
 }
 
-async function measure(name: string, job: () => Promise<{ state: string }>): Promise<void> {
+async function measure(
+  name: string,
+  aims: { time?: Aim; wait?: Aim },
+  job: () => Promise<{ state: string }>,
+): Promise<void> {
   await sleep(200);
   const delay = monitorEventLoopDelay({ resolution: 1 });
   delay.enable();
@@ -61,5 +66,6 @@ async function measure(name: string, job: () => Promise<{ state: string }>): Pro
   await sleep(10);
   delay.disable();
   if (outcome.state !== 'ok') throw new Error(`${name}: ${JSON.stringify(outcome)}`);
-  console.log(`${name}: ${Math.round(ms)} ms, longest wait of other work ${Math.round(delay.max / 1e6)} ms`);
+  figure(name, ms, 'ms', aims.time);
+  figure('  longest wait of other work', delay.max / 1e6, 'ms', aims.wait);
 }

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
 import type { WidgetPushPayload, WidgetPushReply } from '../../../common/live/widget-push.ts';
+import { figure, median } from '../../../scripts/testing/figures.ts';
 import { startServer } from '../../../server/start-server.ts';
 import { newFolder, TOKEN } from '../../../server/testing/serve.ts';
 import { LiveService } from '../../live/live-service.ts';
@@ -74,9 +75,7 @@ async function measure(): Promise<void> {
     await Promise.all(rooms.map(keepPushing));
     const share = ((await serverCpuMs()) - usedMs) / (performance.now() - startedAt);
     const size = Math.round(JSON.stringify(payload).length / 1024);
-    console.log(
-      `${ROOMS} rooms push ${size} KiB to nine streams each: ${Math.round(100 * share)} % of a core (aim: under 50 %)`,
-    );
+    figure(`${ROOMS} rooms push ${size} KiB to nine streams each, share of a core`, 100 * share, '%', { under: 50 });
   } finally {
     live.close();
     server.kill();
@@ -102,8 +101,7 @@ async function timeGifts(live: LiveService, sendGift: () => void): Promise<void>
       sendGift();
       ways.push(Number(await (await shownAt).jsonValue()) - sentAt);
     }
-    ways.sort((a, b) => a - b);
-    console.log(`a gift's way through the relay: ${ways[10]} ms, at worst ${ways.at(-1)} ms (aim: under 400 ms)`);
+    figure("a gift's way through the relay", median(ways), 'ms', { under: 400 }, `at worst ${Math.max(...ways)} ms`);
   } finally {
     await browser.close();
   }

@@ -8,6 +8,7 @@ import { Worker } from 'node:worker_threads';
 import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
 import type { Dancer } from '../../../common/room/room.ts';
 import { makeRoom } from '../../../common/room/room-rules.ts';
+import { type Aim, figure, median } from '../../../scripts/testing/figures.ts';
 import { ConnectionContext } from '../connection/connection-context.ts';
 import { ConnectionFile } from '../connection/connection-file.ts';
 import { Connections } from '../connection/connections.ts';
@@ -107,7 +108,7 @@ try {
   /** The median of the time in which the process could do nothing else, and the longest time at a stretch. */
   async function measure(
     what: string,
-    aim: string,
+    aims: { busy?: Aim; stretch?: Aim },
     work: () => Promise<unknown>,
     prepare = async (_run: number) => {},
   ): Promise<void> {
@@ -124,18 +125,18 @@ try {
       delay.disable();
       longest = Math.max(longest, delay.max / 1e6);
     }
-    const median = busy.sort((a, b) => a - b)[4]?.toFixed(0);
-    console.log(`${what}: ${median} ms busy, ${longest.toFixed(0)} ms at a stretch (aim: ${aim})`);
+    figure(`${what}, busy`, median(busy), 'ms', aims.busy);
+    figure('  at a stretch', longest, 'ms', aims.stretch);
   }
 
   await sync.state();
   await sync.state('san-khau');
   told = 0;
-  await measure('poll without news', 'reads no sound, writes nothing', async () => {
+  await measure('poll without news', {}, async () => {
     await sync.state();
     await sync.syncRoom(context);
   });
-  console.log(`told the window meanwhile: ${told} bytes (aim: 0)`);
+  figure('told the window meanwhile', told, 'bytes', { atMost: 0 });
   const versions = new Map(rooms.map(({ id }) => [id, 1]));
   const edit = async (id: string) => {
     const version = versions.get(id) ?? 1;
@@ -144,14 +145,14 @@ try {
   };
   await edit('san-khau');
   told = 0;
-  await measure('move of the mixer', 'under 50 ms busy', () => edit('san-khau'));
-  console.log(`told the window of each: ${Math.round(told / 9 / 1000)} KB`);
+  await measure('move of the mixer', { busy: { under: 50 } }, () => edit('san-khau'));
+  figure('told the window of each', told / 9 / 1000, 'KB');
   for (const { id } of rooms) await edit(id);
-  await measure('the same with changes of every room to share', 'under 50 ms busy', () => edit('san-khau'));
+  await measure('the same with changes of every room to share', { busy: { under: 50 } }, () => edit('san-khau'));
   const [stage, ...others] = rooms;
   const changed = { ...stage, version: 2 } as PublicRoom;
   const prepare = (run: number) => serve({ ...library, rooms: [{ ...changed, version: run + 2 }, ...others] });
-  await measure("another PC's change arrives", 'under 50 ms at a stretch', () => sync.syncRoom(context), prepare);
+  await measure("another PC's change arrives", { stretch: { under: 50 } }, () => sync.syncRoom(context), prepare);
 } finally {
   await server.terminate();
   await rm(folder, { recursive: true });

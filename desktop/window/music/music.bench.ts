@@ -1,3 +1,4 @@
+import { figure } from '../../../scripts/testing/figures.ts';
 import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
@@ -20,11 +21,22 @@ const times = await window.evaluate(async () => {
   const songs = Array.from({ length: 10_000 }, (_, index) => ({ ...asset, id: `m${index}`, name: `Bài ${index}.mp3` }));
   data.assets.push(...songs);
   data.rooms[0]!.playlist = songs.slice(0, 500).map(({ id }) => id);
-  // The main process that is played here copies all of it twice.
-  const copyMs = await time(() => structuredClone(structuredClone(data)));
+  // The main process that is played here copies all of it: those very copies are taken out of the time.
+  let copyMs = 0;
+  const clone = structuredClone;
+  globalThis.structuredClone = (value) => {
+    const start = performance.now();
+    const copy = clone(value);
+    copyMs += performance.now() - start;
+    return copy;
+  };
+  const pushMs = await time(() => {
+    copyMs = 0;
+    page.fake.push();
+  });
 
   return {
-    'a library of 10,000 files and a playlist of 500 come in': (await time(() => page.fake.push())) - copyMs,
+    'a library of 10,000 files and a playlist of 500 come in': pushMs - copyMs,
     'the library is opened': await time(() => click('#tab-library')),
     'a letter is typed in its search': await time(() => {
       const search = document.querySelector<HTMLInputElement>('#library-search')!;
@@ -34,5 +46,5 @@ const times = await window.evaluate(async () => {
     'the playlist is opened': await time(() => click('#tab-music')),
   };
 });
-for (const [what, ms] of Object.entries(times)) console.log(`${what}: ${ms.toFixed(1)} ms (aim: under 50 ms)`);
+for (const [what, ms] of Object.entries(times)) figure(what, ms, 'ms', { under: 50 });
 await close();

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { GIFT_MUSIC_DEFAULTS } from '../../../common/live/gift-music.ts';
+import { figure, median } from '../../../scripts/testing/figures.ts';
 import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
@@ -52,11 +53,15 @@ const timesMs = await window.evaluate(
       times.push((await started) - cuedAt);
       await sleep(500);
     }
-    return times.sort((a, b) => a - b);
+    return times;
   },
   { mp3: noiseMp3(15).toString('base64'), music: { ...GIFT_MUSIC_DEFAULTS, cutAfterSec: 0 } },
 );
-console.log(
-  `gift cue to first sample, 8 Dancers of 20 MP3s: median ${timesMs[20]!.toFixed(1)} ms, worst ${timesMs.at(-1)!.toFixed(1)} ms (aim: under 30 ms)`,
+figure(
+  'gift cue to first sample, 8 Dancers of 20 MP3s',
+  median(timesMs),
+  'ms',
+  { under: 30 },
+  `at worst ${Math.max(...timesMs).toFixed(1)} ms`,
 );
 await close();

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { figure } from '../../../../scripts/testing/figures.ts';
 import { LiveService } from '../../live-service.ts';
 import { testProtect } from '../../testing/open-live.ts';
 import { TestTimers } from '../../testing/timers.ts';
@@ -14,6 +15,7 @@ try {
   let voters = 0;
   const vote = () =>
     live.interactions.simulateInteraction('phong', { kind: 'comment', userId: `${7e18}${voters++}`, comment: '1' });
+  const commentsMs: number[] = [];
   for (const size of [1000, 10_000]) {
     while (voters < size) vote();
     const start = performance.now();
@@ -21,11 +23,12 @@ try {
     const counted = performance.now();
     timers.pass(1000);
     const saveMs = performance.now() - counted;
-    console.log(
-      `in a vote of ${size} viewers, a comment: ${(counted - start).toFixed(0)} µs (aim: the same in any vote)`,
-    );
-    console.log(`  the save, once a second: ${saveMs.toFixed(1)} ms`);
+    commentsMs.push(counted - start);
+    figure(`in a vote of ${size} viewers, a comment`, counted - start, 'µs');
+    figure('the save, once a second', saveMs, 'ms');
   }
+  const [inSmall = 0, inLarge = 0] = commentsMs;
+  figure('a comment in the large vote against the small one', inLarge / inSmall, 'times', { under: 2 });
 } finally {
   live.close();
   rmSync(dir, { recursive: true });
