@@ -63,6 +63,19 @@ export interface ProfileCardConfig {
   showGifts: boolean;
 }
 
+/** The numbers that the tools take, and the lengths of their texts. */
+export const TOOL_LIMITS = {
+  durationSec: { min: 1, max: 6 * 60 * 60 },
+  counterTarget: { min: 1, max: 100_000_000 },
+  /** A goal's target, and the diamonds that a draw asks for. */
+  amount: { min: 0, max: 1e9 },
+  cooldownSec: { min: 0, max: 600 },
+  options: { min: 2, max: 8 },
+  /** A title or a label. */
+  text: 40,
+  keyword: 20,
+} as const;
+
 export const EXTRAS_DEFAULTS: Readonly<ExtrasSettings> = {
   timer: { label: '', durationSec: 300, showLabel: true },
   giftCounter: { title: 'Bộ đếm quà', giftIds: [], target: 100, unit: 'count' },

@@ -2,6 +2,7 @@ import {
   EXTRAS_DEFAULTS,
   type ExtrasSettings,
   type ProfileCardConfig,
+  TOOL_LIMITS,
   type VotingOption,
 } from '../../../../common/live/extras-settings.ts';
 import { isGiftId } from '../../../../common/live/ids.ts';
@@ -9,8 +10,6 @@ import { readFrameRef } from '../../../../common/live/packs/names.ts';
 import { isAutoKind } from '../../../../common/live/profile-card.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { cut, isText, layOver, refuse } from '../../checks.ts';
-
-const SIX_HOURS = 6 * 60 * 60;
 
 /**
  * Lays a change over a room's extras, part by part and field by field. Most values that don't fit are replaced and not
@@ -25,33 +24,33 @@ export function normalizeExtras(change: unknown, current = EXTRAS_DEFAULTS): Ext
   const voting = part(extras.voting, current.voting);
   return {
     timer: {
-      label: shortText(timer.label, 40),
-      durationSec: wholeOr(timer.durationSec, 1, SIX_HOURS, current.timer.durationSec),
+      label: shortText(timer.label, TOOL_LIMITS.text),
+      durationSec: wholeOr(timer.durationSec, TOOL_LIMITS.durationSec, current.timer.durationSec),
       showLabel: timer.showLabel !== false,
     },
     giftCounter: {
-      title: shortText(counter.title, 40, current.giftCounter.title),
+      title: shortText(counter.title, TOOL_LIMITS.text, current.giftCounter.title),
       giftIds: checkGiftIds(counter.giftIds),
-      target: wholeOr(counter.target, 1, 100_000_000, current.giftCounter.target),
+      target: wholeOr(counter.target, TOOL_LIMITS.counterTarget, current.giftCounter.target),
       unit: counter.unit === 'diamonds' ? 'diamonds' : 'count',
     },
     goal: {
-      title: shortText(goal.title, 40, current.goal.title),
-      diamondsTarget: wholeOr(goal.diamondsTarget, 0, 1e9, 0),
-      likesTarget: wholeOr(goal.likesTarget, 0, 1e9, 0),
-      followsTarget: wholeOr(goal.followsTarget, 0, 1e9, 0),
-      sharesTarget: wholeOr(goal.sharesTarget, 0, 1e9, 0),
+      title: shortText(goal.title, TOOL_LIMITS.text, current.goal.title),
+      diamondsTarget: wholeOr(goal.diamondsTarget, TOOL_LIMITS.amount, 0),
+      likesTarget: wholeOr(goal.likesTarget, TOOL_LIMITS.amount, 0),
+      followsTarget: wholeOr(goal.followsTarget, TOOL_LIMITS.amount, 0),
+      sharesTarget: wholeOr(goal.sharesTarget, TOOL_LIMITS.amount, 0),
     },
     luckyDraw: {
-      title: shortText(lucky.title, 40, current.luckyDraw.title),
-      minDiamonds: wholeOr(lucky.minDiamonds, 0, 1e9, 1),
+      title: shortText(lucky.title, TOOL_LIMITS.text, current.luckyDraw.title),
+      minDiamonds: wholeOr(lucky.minDiamonds, TOOL_LIMITS.amount, 1),
       scope: lucky.scope === 'round' ? 'round' : 'session',
       excludeWinners: lucky.excludeWinners !== false,
     },
     voting: {
-      title: shortText(voting.title, 40, current.voting.title),
+      title: shortText(voting.title, TOOL_LIMITS.text, current.voting.title),
       options: checkOptions(voting.options),
-      cooldownSec: wholeOr(voting.cooldownSec, 0, 600, 5),
+      cooldownSec: wholeOr(voting.cooldownSec, TOOL_LIMITS.cooldownSec, 5),
     },
     profileBorder: {
       cards: profileCards(
@@ -69,8 +68,8 @@ function shortText(value: unknown, maximum: number, otherwise = ''): string {
   return typeof value === 'string' ? cut(value.trim(), maximum) : otherwise;
 }
 
-function wholeOr(value: unknown, minimum: number, maximum: number, otherwise: number): number {
-  return isWhole(value, minimum, maximum) ? value : otherwise;
+function wholeOr(value: unknown, { min, max }: { min: number; max: number }, otherwise: number): number {
+  return isWhole(value, min, max) ? value : otherwise;
 }
 
 function checkGiftIds(value: unknown): string[] {
@@ -81,13 +80,14 @@ function checkGiftIds(value: unknown): string[] {
 }
 
 function checkOptions(value: unknown): VotingOption[] {
-  if (!Array.isArray(value) || value.length < 2 || value.length > 8) refuse('Bình chọn cần từ 2 đến 8 phương án.');
+  const { min, max } = TOOL_LIMITS.options;
+  if (!Array.isArray(value) || !isWhole(value.length, min, max)) refuse('Bình chọn cần từ 2 đến 8 phương án.');
   const options = value.map((option: unknown, index) => {
     const { label, keyword } = part(option, { label: '', keyword: '' });
     return {
       id: `o${index + 1}`,
-      label: shortText(label, 40) || `Phương án ${index + 1}`,
-      keyword: shortText(keyword, 20).toLowerCase() || String(index + 1),
+      label: shortText(label, TOOL_LIMITS.text) || `Phương án ${index + 1}`,
+      keyword: shortText(keyword, TOOL_LIMITS.keyword).toLowerCase() || String(index + 1),
     };
   });
   const keywords = new Set(options.map(({ keyword }) => keyword));

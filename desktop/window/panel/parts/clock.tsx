@@ -27,9 +27,10 @@ export function Countdown({ endsAt }: { endsAt: number | null | undefined }) {
   const now = useNow(endsAt);
   if (!endsAt) return null;
   const leftMs = endsAt - now;
-  return (
-    <time class={leftMs > 0 && leftMs <= URGENT_MS ? 'countdown urgent' : 'countdown'}>
-      {leftMs > 0 ? mmss(leftMs) : tr('Hết giờ')}
-    </time>
-  );
+  return <TimeLeft leftMs={leftMs} text={leftMs > 0 ? undefined : tr('Hết giờ')} />;
+}
+
+/** A countdown's figures, marked in their last seconds. */
+export function TimeLeft({ leftMs, text = mmss(leftMs) }: { leftMs: number; text?: string }) {
+  return <time class={leftMs > 0 && leftMs <= URGENT_MS ? 'countdown urgent' : 'countdown'}>{text}</time>;
 }
