@@ -1,5 +1,6 @@
 import type { LivePage, LivePageContext } from './context.ts';
 import { createExtrasPage } from './extras/extras-page.tsx';
+import { createGiaiPage } from './giai/giai-page.tsx';
 import { createDuelPage } from './modes/duel-page.tsx';
 import { createMultiPkPage } from './modes/multipk-page.tsx';
 import { createSoloPage } from './modes/solo-page.tsx';
@@ -16,6 +17,7 @@ export const PAGES: Readonly<Record<string, (ctx: LivePageContext) => LivePage>>
   'mode:solo': createSoloPage,
   'mode:multipk': createMultiPkPage,
   'mode:tudo': createTudoPage,
+  giai: (ctx) => createGiaiPage(ctx, { part: 'setup' }),
   'auto-hide': createAutoHidePage,
   extras: createExtrasPage,
 };

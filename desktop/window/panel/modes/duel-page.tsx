@@ -41,7 +41,7 @@ export function createDuelPage(ctx: LivePageContext): LivePage {
           />
         }
       >
-        <div class="field-grid roomy">
+        <div class="field-row">
           <Field label={tr('Đếm ngược mỗi lượt (giây, 0 = không giới hạn)')}>
             <Input {...settings.number('boutSec')} {...bounds(GAME_RANGES.countdownSec)} />
           </Field>
@@ -67,7 +67,7 @@ export function createDuelPage(ctx: LivePageContext): LivePage {
           </Field>
         </div>
         <Toggle {...settings.choice('reviveOn')}>{tr('Cho phép hồi sinh')}</Toggle>
-        <div class="field-grid roomy">
+        <div class="field-row">
           <Field
             label={tr('Chuỗi thắng để được hồi sinh')}
             hint={tr('Bên thủ thua sau chuỗi thắng này được mở lượt hồi sinh.')}

@@ -40,7 +40,7 @@ export function createMultiPkPage(ctx: LivePageContext): LivePage {
           />
         }
       >
-        <div class="field-grid roomy">
+        <div class="field-row">
           <Field label={tr('Số người tham gia')}>
             <Select
               {...settings.choice('slots')}

@@ -163,7 +163,7 @@ function PlayRow({
       {list('look', tr('Kiểu'))}
       {list('effect', tr('Hiệu ứng'))}
       {list('glow', tr('Độ sáng'))}
-      <Field label={tr('Đếm ngược (giây, 0 = tắt)')} class="duration">
+      <Field label={tr('Đếm ngược (giây, 0 = tắt)')}>
         <Input
           type="number"
           field="play-durationSec"

@@ -37,14 +37,14 @@ export function createTudoPage(ctx: LivePageContext): LivePage {
         }
         links={<LinksCard ctx={ctx} links={linksOf(config.tudo.rows)} />}
       >
-        <div class="field-grid roomy">
+        <div class="field-row">
           <Field label={tr('Đếm ngược mỗi lượt (giây, 0 = không giới hạn)')}>
             <Input {...settings.number('turnSec')} {...bounds(GAME_RANGES.countdownSec)} />
           </Field>
         </div>
         <h3>{tr('Điểm mục tiêu')}</h3>
         <Toggle {...settings.choice('targetOn')}>{tr('Điểm mục tiêu mỗi lượt')}</Toggle>
-        <div class="field-grid roomy">
+        <div class="field-row">
           <Field label={tr('Điểm')}>
             <Input {...settings.number('target')} {...bounds(GAME_RANGES.target)} disabled={lacksTarget()} />
           </Field>
@@ -60,7 +60,7 @@ export function createTudoPage(ctx: LivePageContext): LivePage {
           </Field>
         </div>
         <h3>{tr('Bảng xếp hạng')}</h3>
-        <div class="field-grid roomy">
+        <div class="field-row">
           <Field label={tr('Xếp hạng theo')}>
             <Select
               {...settings.choice('rank')}
