@@ -69,7 +69,7 @@ export function ownColor(color: string | undefined): Record<string, string> {
   return { '--own': hexColor(color), '--own-ink': padTextColor(color) };
 }
 
-/** A person's round picture, or her initial on her colour. */
+/** A person's round picture, or her initial on her colour where she has none that loads. */
 export function Avatar({
   person,
   size = '',
@@ -77,9 +77,11 @@ export function Avatar({
   person: Partial<Pick<Dancer, 'name' | 'color' | 'avatar'>> | null;
   size?: '' | 'sm' | 'lg';
 }) {
+  const [failed, setFailed] = useState('');
+  const picture = person?.avatar !== failed && person?.avatar;
   return (
     <span class={joined('st-avatar', size)} style={ownColor(person?.color)}>
-      {person?.avatar ? <img alt="" src={person.avatar} /> : initial(person?.name ?? '') || '?'}
+      {picture ? <img alt="" src={picture} onError={() => setFailed(picture)} /> : initial(person?.name ?? '') || '?'}
     </span>
   );
 }

@@ -136,6 +136,7 @@ export class Draft<Value extends object> {
   /** The room as it was last seen with these changes. */
   #base: ShownLive | null = null;
   #presetId: string | null = null;
+  #saved: string | undefined;
   #wasHeld = false;
   #drops = 0;
 
@@ -166,9 +167,11 @@ export class Draft<Value extends object> {
     return this.#drops;
   }
 
-  /** A change by a switch, a list or a button. */
-  set(changes: Partial<Value>): void {
-    if (this.#take(changes)) this.#links.mark();
+  /** A change by a switch, a list or a button. `saved` is told after its save, in place of the usual notice. */
+  set(changes: Partial<Value>, saved?: string): void {
+    if (!this.#take(changes)) return;
+    this.#saved = saved;
+    this.#links.mark();
   }
 
   /** A field is being typed in: no part of the page is sent meanwhile. */
@@ -248,7 +251,9 @@ export class Draft<Value extends object> {
 
   /** For its saver. */
   read(): () => Promise<void> {
-    const { patch, saved } = this.#options;
+    const { patch } = this.#options;
+    const saved = this.#saved ?? this.#options.saved;
+    this.#saved = undefined;
     if (!this.#base || this.#changes.size === 0) return async () => {};
     if (this.held) throw new Error(HELD);
     const { room, snapshot, dancers } = this.#base;

@@ -1,6 +1,7 @@
 import type { PresetMode } from '../../../../common/live/presets.ts';
 import { confirmDialog } from '../../kit/dialog.ts';
 import type { LivePage, LivePageContext } from '../context.ts';
+import { createGiaiConsole } from '../giai/console.tsx';
 import { useRedrawIn } from '../parts/clock.tsx';
 import { TestStrip } from '../test-run/test-strip.tsx';
 import { createBoards } from './boards.tsx';
@@ -14,7 +15,7 @@ import { Readiness, StateLine } from './state-line.tsx';
 import { TopBar } from './top-bar.tsx';
 
 /** The ways of playing that are run from a console of their own, in place of the cards. */
-const CONSOLES: Partial<Record<PresetMode, (ctx: LivePageContext) => ControlArea>> = {};
+const CONSOLES: Partial<Record<PresetMode, (ctx: LivePageContext) => ControlArea>> = { giai: createGiaiConsole };
 
 /** Where the MC runs a live: its connection, its rounds, its scores and its gifts. */
 export function createOperationsPage(ctx: LivePageContext): LivePage {

@@ -19,3 +19,8 @@ export function groupSize(gifts: number, style: SpecialSettings['style'] = 'list
       return `320 × ${span(gifts, 70, 6)}`;
   }
 }
+
+/** The tournament's ranking of so many rows. */
+export function boardHigh(rows: number): number {
+  return 70 + 44 * rows;
+}

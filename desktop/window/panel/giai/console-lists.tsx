@@ -1,0 +1,166 @@
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import type { GiaiPerson, GiaiRankRow, GiaiView } from '../../../../common/live/giai.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
+import { Checkbox } from '../../kit/control-views.tsx';
+import { joined } from '../../kit/elements.ts';
+import { clock, num } from '../../kit/format.ts';
+import { PersonName } from '../../kit/person-name.tsx';
+import { Badge, Card, Empty, ownColor } from '../../kit/views.tsx';
+import { ControlButton } from '../operations/controls.tsx';
+import type { Commands } from './commands.ts';
+import { queueTitle } from './run-rules.ts';
+import { contestantLabel, dotted } from './vocabulary.ts';
+
+// These lists hold up to two hundred rows while gifts arrive: a row is drawn again only when what it shows has changed.
+
+interface ListProps {
+  commands: Commands;
+  view: GiaiView;
+}
+
+export function QueueCard({ commands, view: { queue, phase, turn, next }, turnSec }: ListProps & { turnSec: number }) {
+  const isInTurn = phase === 'turn';
+  const onStageId = isInTurn ? turn?.contestant.id : undefined;
+  const rows = useMemo(() => {
+    const waiting = queue.filter(({ done }) => !done);
+    return queue.map((entry, index) => (
+      <QueueRow
+        key={entry.id}
+        {...{ commands, entry, isInTurn }}
+        place={index + 1}
+        isOnStage={entry.id === onStageId}
+        isFirst={entry === waiting[0]}
+        isLast={entry === waiting.at(-1)}
+      />
+    ));
+  }, [commands, queue, isInTurn, onStageId]);
+
+  // The list follows the stage, unless the MC's hand is in it.
+  const list = useRef<HTMLOListElement>(null);
+  const currentId = onStageId ?? next?.id;
+  useLayoutEffect(() => {
+    const box = list.current;
+    const row = box?.querySelector<HTMLElement>(`[data-contestant="${currentId}"]`);
+    if (box && row && !box.matches(':hover')) box.scrollTop = row.offsetTop - row.offsetHeight;
+  }, [currentId]);
+
+  return (
+    <Card class="queue" title={queueTitle(queue, onStageId, turnSec)}>
+      <ol class="people" ref={list}>
+        {rows}
+      </ol>
+    </Card>
+  );
+}
+
+function QueueRow({
+  commands,
+  entry,
+  place,
+  isInTurn,
+  isOnStage,
+  isFirst,
+  isLast,
+}: {
+  commands: Commands;
+  entry: GiaiView['queue'][number];
+  place: number;
+  isInTurn: boolean;
+  isOnStage: boolean;
+  /** Of those who wait. */
+  isFirst: boolean;
+  isLast: boolean;
+}) {
+  const { id, done, color } = entry;
+  const isFinished = done && !isOnStage;
+  const label = useMemo(() => <Label person={entry} />, [entry]);
+  const moves = useMemo(
+    () => (
+      <>
+        {!done && !isFirst && <ControlButton class="quiet" control={commands.upNext(id)} />}
+        {!done && !isLast && <ControlButton class="quiet" control={commands.skip(id)} />}
+      </>
+    ),
+    [commands, id, done, isFirst, isLast],
+  );
+  return (
+    <li
+      class={joined(isFinished ? 'finished' : '', isOnStage ? 'now' : '')}
+      style={ownColor(color)}
+      data-contestant={id}
+    >
+      <span class="place">{place}</span>
+      {label}
+      {isInTurn ? isFinished && <Badge tone="on">✓</Badge> : <ControlButton control={commands.pick(id, done)} />}
+      {moves}
+    </li>
+  );
+}
+
+export function RankingCard({ commands, view, stageName }: ListProps & { stageName: string }) {
+  const { ranking, going, cutLine, phase } = view;
+  const ticked = phase === 'review' ? new Set(commands.review.ticked(view)) : null;
+  const rows = ranking.map((row) => (
+    <RankRow key={row.id} commands={commands} row={row} isTicked={ticked?.has(row.id)} />
+  ));
+  if (cutLine && !ticked && going > 0 && going < ranking.length) {
+    rows.splice(
+      going,
+      0,
+      <li key="cut line" class="cut-line">
+        {tr('Vạch đi tiếp · {0} người', [going])}
+      </li>,
+    );
+  }
+  return (
+    <Card class="ranking" title={tr('Xếp hạng {0}', [stageName])}>
+      {rows.length > 0 ? <ol class="people">{rows}</ol> : <Empty icon="🏁">{tr('Chưa có ai trong chặng.')}</Empty>}
+    </Card>
+  );
+}
+
+/** `isTicked` is undefined outside the review. */
+function RankRow({ commands, row, isTicked }: { commands: Commands; row: GiaiRankRow; isTicked?: boolean }) {
+  return useMemo(() => {
+    const { id, name, color, place, score, turns, now, going } = row;
+    return (
+      <li
+        class={joined(now ? 'now' : '', (isTicked ?? going) ? 'going' : '')}
+        style={ownColor(color)}
+        data-contestant={id}
+      >
+        {isTicked !== undefined && (
+          <Checkbox
+            field="giai-going"
+            aria-label={tr('{0} đi tiếp', [name])}
+            value={isTicked}
+            onChange={(goesOn) => commands.tick(id, goesOn)}
+          />
+        )}
+        <span class="place">{place}</span>
+        <Label person={row} />
+        <small>{turns > 0 ? tr('{0} lượt', [turns]) : tr('chưa thi')}</small>
+        <strong>{num(score)}</strong>
+      </li>
+    );
+  }, [commands, row, isTicked]);
+}
+
+function Label({ person }: { person: GiaiPerson }) {
+  const details = dotted(person.code, person.team);
+  return (
+    <span class="label" title={contestantLabel(person)}>
+      <PersonName name={person.name} />
+      {details && <span class="cut">{`\u00a0· ${details}`}</span>}
+    </span>
+  );
+}
+
+export function LogCard({ log }: Pick<GiaiView, 'log'>) {
+  const lines = useMemo(() => log.toReversed().map(({ at, text }) => <li>{`${clock(at)} · ${text}`}</li>), [log]);
+  return (
+    <Card class="log" title={tr('Nhật ký giải')}>
+      <ol>{lines}</ol>
+    </Card>
+  );
+}
