@@ -1,6 +1,9 @@
 import type { ProfileCardConfig } from './extras-settings.ts';
 import type { CardFrameView } from './packs/views.ts';
 
+/** How many cards a room may have, and how many characters their texts. */
+export const CARD_LIMITS = { cards: 24, label: 40, text: 40, name: 80 };
+
 /** Whom an automatic card shows: the best of the week, the best of the live, or the winner of the latest PK. */
 export const AUTO_KINDS = ['week', 'mvp', 'pk'] as const;
 export type AutoKind = (typeof AUTO_KINDS)[number];

@@ -7,7 +7,7 @@ import {
 } from '../../../../common/live/extras-settings.ts';
 import { isGiftId } from '../../../../common/live/ids.ts';
 import { readFrameRef } from '../../../../common/live/packs/names.ts';
-import { isAutoKind } from '../../../../common/live/profile-card.ts';
+import { CARD_LIMITS, isAutoKind } from '../../../../common/live/profile-card.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { cut, isText, layOver, refuse } from '../../checks.ts';
 
@@ -97,7 +97,7 @@ function checkOptions(value: unknown): VotingOption[] {
 
 function profileCards(value: unknown): ProfileCardConfig[] {
   if (!Array.isArray(value)) refuse('Danh sách thẻ hồ sơ không hợp lệ.');
-  if (value.length > 24) refuse('Khung hồ sơ có tối đa 24 thẻ.');
+  if (value.length > CARD_LIMITS.cards) refuse('Khung hồ sơ có tối đa 24 thẻ.');
   const ids = new Set<string>();
   return value.map((card: unknown) => {
     if (!isRecord(card) || !isText(card.id, 8) || !/^[a-z0-9]{8}$/.test(card.id)) {
@@ -107,13 +107,13 @@ function profileCards(value: unknown): ProfileCardConfig[] {
     ids.add(card.id);
     return {
       id: card.id,
-      label: shortText(card.label, 40),
+      label: shortText(card.label, CARD_LIMITS.label),
       visible: card.visible !== false,
       layout: card.layout === 'doc' ? 'doc' : 'ngang',
       frame: checkFrame(card.frame),
       avatar: checkAvatar(card.avatar),
       text: twoLines(card.text),
-      name: shortText(card.name, 80),
+      name: shortText(card.name, CARD_LIMITS.name),
       showGifts: card.showGifts !== false,
     };
   });
@@ -148,5 +148,5 @@ function twoLines(value: unknown): string {
     .split(/\r\n|\r|\n/)
     .map((line) => line.trim());
   const second = others.join(' ').trim();
-  return cut(others.length > 0 ? `${first}\n${second}` : first, 40).trim();
+  return cut(others.length > 0 ? `${first}\n${second}` : first, CARD_LIMITS.text).trim();
 }

@@ -10,20 +10,26 @@ export function LinkRow({
   url,
   toast,
   primary = false,
+  warning,
   children,
 }: {
   label: string;
   url: string;
   toast: Toast;
   primary?: boolean;
+  /** Told after a copy, translated. */
+  warning?: string | undefined;
   children?: ComponentChildren;
 }) {
+  const copy = async () => {
+    if ((await copyText(url, toast)) && warning) toast(warning, true);
+  };
   return (
     <div class="link-row">
       <Field label={label}>
         <Input readOnly value={url} onFocus={({ currentTarget }) => currentTarget.select()} />
       </Field>
-      <Button class={primary ? 'primary' : ''} action="copy-link" onClick={() => copyText(url, toast)}>
+      <Button class={primary ? 'primary' : ''} action="copy-link" onClick={copy}>
         {tr('Sao chép')}
       </Button>
       {children}

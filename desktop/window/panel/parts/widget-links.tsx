@@ -15,6 +15,8 @@ export interface WidgetLink {
   /** The size to give its source in OBS, and in LIVE Studio where that is another one. */
   size: string;
   pubSize?: string;
+  /** Told after the link for LIVE Studio is copied. */
+  pubWarning?: string | undefined;
 }
 
 /** The links of one widget, and what keeps it from LIVE Studio. */
@@ -35,6 +37,7 @@ export function LinkPair({
   suffix,
   size,
   pubSize = size,
+  pubWarning,
   children,
 }: WidgetLink & { ctx: LivePageContext; children?: ComponentChildren }) {
   const local = ctx.overlayUrl(suffix);
@@ -48,7 +51,13 @@ export function LinkPair({
         </LinkRow>
       )}
       {relayed && (
-        <LinkRow label={`${label} · ${tr('TikTok LIVE Studio (qua máy chủ)')}`} url={relayed} toast={ctx.toast} primary>
+        <LinkRow
+          label={`${label} · ${tr('TikTok LIVE Studio (qua máy chủ)')}`}
+          url={relayed}
+          toast={ctx.toast}
+          warning={pubWarning}
+          primary
+        >
           <small class="hint">{pubSize}</small>
         </LinkRow>
       )}
