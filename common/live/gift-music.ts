@@ -35,6 +35,9 @@ export const GIFT_MUSIC_DEFAULTS: Readonly<GiftMusicSettings> = Object.freeze({
   bigLoop: true,
 });
 
+/** The levels above the first may stand one higher than it, so that there is always room for them. */
+export const GIFT_MUSIC_MAX = { bigMin: 1_000_000, level: 1_000_001, cutAfterSec: 15 } as const;
+
 export type AllocationRule = 'gameplay' | 'receiver' | 'group' | 'gift-map' | 'viewer' | 'manual' | 'split';
 
 /** A counted gift, as the main window hears of it. */

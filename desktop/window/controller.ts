@@ -70,6 +70,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     toast,
     act,
     playPad: (id) => run(id),
+    getConfig: () => studio.getConfig(),
     navigate: (page) => navigation.showLive(page),
     onSnapshot: (snapshot) => {
       for (const area of areas) area.showLive?.(snapshot);

@@ -19,9 +19,10 @@ export function dateTime(timeMs: number): string {
   return dayAndTime.format(timeMs);
 }
 
-/** A number as this system writes it; what is missing counts as 0. */
-export function num(value: number | string | boolean | null | undefined): string {
-  return number.format(Number(value) || 0);
+/** A number as this system writes it; what is missing counts as 0. With `decimals` it has just so many. */
+export function num(value: number | string | boolean | null | undefined, decimals?: number): string {
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return (decimals === undefined ? number : new Intl.NumberFormat(undefined, digits)).format(Number(value) || 0);
 }
 
 /** Time left ("01:05"): the last second shows until it is over. */

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import type { ShownRoom, StudioLive } from '../../../common/bridge.ts';
+import type { ConnectionSummary, ShownRoom, StudioLive } from '../../../common/bridge.ts';
 import type { KnownGift } from '../../../common/live/live.ts';
 import type { PresetMode } from '../../../common/live/presets.ts';
 import { perRecord } from '../../../common/per-record.ts';
@@ -33,7 +33,7 @@ export interface LivePageContext extends RoomFacts {
    * `run` for a change of settings. It waits for the changes before it, and a function is given the settings as they left
    * them: the way to change a list or a map that is sent whole.
    */
-  change(patch: RoomChange, notice?: string): Promise<boolean>;
+  change(patch: RoomChange, notice?: Notice<unknown>): Promise<boolean>;
   /** Ends when a snapshot that was asked for after this call is drawn. */
   refresh(): Promise<void>;
   /** Draws the page and its dialogs again, for what they keep outside their views. */
@@ -47,6 +47,8 @@ export interface LivePageContext extends RoomFacts {
   /** The pads of the gifts' dock that have a sound, in its order. */
   giftPads(): { id: string; label: string }[];
   playPad(id: string): Promise<unknown>;
+  /** Which server this PC works with now. */
+  getConfig(): Promise<ConnectionSummary>;
 }
 
 /** Translated. */

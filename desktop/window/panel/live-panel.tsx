@@ -1,6 +1,6 @@
 import { render } from 'preact';
 import { useErrorBoundary } from 'preact/hooks';
-import type { ShownRoom, StudioLive } from '../../../common/bridge.ts';
+import type { ConnectionSummary, ShownRoom, StudioLive } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent } from '../../../common/live/live.ts';
@@ -25,6 +25,7 @@ export interface LivePanelOptions {
   toast: Toast;
   act: Act;
   playPad(id: string): Promise<unknown>;
+  getConfig(): Promise<ConnectionSummary>;
   /** Brings up a live page, with its tab. */
   navigate(page: string): void;
   /** Undefined while no room is open. */
@@ -70,6 +71,7 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     redraw,
     refresh: () => feed.refresh(),
     show: options.navigate,
+    getConfig: options.getConfig,
     playPad: (id) => act(() => options.playPad(id)),
     giftPads: () =>
       ctx

@@ -1,6 +1,8 @@
+import { createAnchorsPage } from './anchors/anchors-page.tsx';
 import type { LivePage, LivePageContext } from './context.ts';
 import { createExtrasPage } from './extras/extras-page.tsx';
 import { createGiaiPage } from './giai/giai-page.tsx';
+import { createGiftMusicPage } from './gift-music/gift-music-page.tsx';
 import { createDuelPage } from './modes/duel-page.tsx';
 import { createMultiPkPage } from './modes/multipk-page.tsx';
 import { createSoloPage } from './modes/solo-page.tsx';
@@ -8,6 +10,7 @@ import { createStickerPage } from './modes/sticker-page.tsx';
 import { createTudoPage } from './modes/tudo-page.tsx';
 import { createAutoHidePage } from './on-air/on-air-page.tsx';
 import { createOperationsPage } from './operations/operations-page.tsx';
+import { createReportsPage } from './reports/reports-page.tsx';
 
 /** The live pages, by the `data-live-page` of their tabs. */
 export const PAGES: Readonly<Record<string, (ctx: LivePageContext) => LivePage>> = {
@@ -18,6 +21,9 @@ export const PAGES: Readonly<Record<string, (ctx: LivePageContext) => LivePage>>
   'mode:multipk': createMultiPkPage,
   'mode:tudo': createTudoPage,
   giai: (ctx) => createGiaiPage(ctx, { part: 'setup' }),
+  anchors: createAnchorsPage,
   'auto-hide': createAutoHidePage,
+  'gift-music': createGiftMusicPage,
+  reports: createReportsPage,
   extras: createExtrasPage,
 };

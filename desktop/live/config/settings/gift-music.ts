@@ -1,11 +1,8 @@
-import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../../common/live/gift-music.ts';
+import { GIFT_MUSIC_DEFAULTS, GIFT_MUSIC_MAX, type GiftMusicSettings } from '../../../../common/live/gift-music.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { flag, isText, layOver, refuse, text, whole } from '../../checks.ts';
 
-const MAX_BIG_MIN = 1_000_000;
-/** The levels above the first may stand one higher, so that there is always room for them. */
-const MAX_LEVEL = MAX_BIG_MIN + 1;
-const CUT_AFTER_MAX = 15;
+const { bigMin: MAX_BIG_MIN, level: MAX_LEVEL, cutAfterSec: CUT_AFTER_MAX } = GIFT_MUSIC_MAX;
 
 export function normalizeGiftMusic(change: unknown, current = GIFT_MUSIC_DEFAULTS): GiftMusicSettings {
   const music = layOver(change, current, 'Cài đặt nhạc theo quà không hợp lệ.');

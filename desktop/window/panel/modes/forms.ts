@@ -79,8 +79,7 @@ export function stickerPatch(form: StickerForm, dancers: readonly { id: string; 
   if (!isWhole(decaySec, ...STICKER_RANGES.decaySec)) throw new Error('Thời gian suy giảm phải từ 0 đến 3600 giây.');
   const list = form.teams.map((team) => ({ ...team, name: team.name.trim() }));
   if (form.teamsOn && list.some(({ name }) => !name)) throw new Error('Đặt tên cho từng đội.');
-  // Labels of Dancers who have left would use up the 24 that a room may have.
-  const labels = entriesOf(dancers, (id) => form.labels[id]?.trim());
+  const labels = labelsOf(form.labels, dancers);
   const assign = entriesOf(
     dancers.filter(({ hidden }) => !hidden),
     (id) => form.assign[id],
@@ -89,6 +88,11 @@ export function stickerPatch(form: StickerForm, dancers: readonly { id: string; 
     sticker: { columns, scoreDisplay, decaySec, labels },
     teams: { enabled: form.teamsOn, pkBar, columns: form.teamColumns, list, assign },
   };
+}
+
+/** Labels of Dancers who have left would use up the 24 that a room may have. */
+export function labelsOf(labels: Readonly<Record<string, string>>, dancers: Dancers): Record<string, string> {
+  return entriesOf(dancers, (id) => labels[id]?.trim());
 }
 
 function entriesOf(dancers: Dancers, textOf: (dancerId: string) => string | undefined): Record<string, string> {

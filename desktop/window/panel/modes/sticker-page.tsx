@@ -4,8 +4,8 @@ import { tr } from '../../../../common/texts/i18n.ts';
 import { Field, Input, Segmented, Select, Toggle } from '../../kit/control-views.tsx';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
+import { specialGiftsLink } from '../parts/gifts.ts';
 import { RoundDuration } from '../parts/round-duration.tsx';
-import { groupSize } from '../parts/source-sizes.ts';
 import type { WidgetLink } from '../parts/widget-links.tsx';
 import { bounds, playsForm, playsPatch, stickerForm, stickerPatch, wholeNumbers } from './forms.ts';
 import { Cast } from './line-up.tsx';
@@ -103,10 +103,9 @@ export function createStickerPage(ctx: LivePageContext): LivePage {
 }
 
 function linksOf(config: RoomLiveConfig): WidgetLink[] {
-  const onWidget = config.gameplayGifts.filter(({ show }) => show !== 'grid');
   return [
     { label: tr('Widget chính (lưới quà)'), suffix: '?view=sticker', size: tr('Tuỳ số ô') },
-    { label: tr('Widget Quà đặc biệt'), suffix: '?view=group', size: groupSize(onWidget.length, config.special.style) },
+    specialGiftsLink(config),
     { label: tr('Xếp hạng đội'), suffix: '?view=teams', size: '500 × 360' },
     ...boardLinks(config),
   ];

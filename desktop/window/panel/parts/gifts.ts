@@ -1,10 +1,13 @@
 import type { GiftInfo } from '../../../../common/live/live.ts';
+import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
 import { GAMEPLAY_MAX, type GameplayGift } from '../../../../common/live/sticker-board.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { giftOwners } from '../../model/own-gifts.ts';
 import type { LivePageContext, RoomFacts } from '../context.ts';
 import type { RoomChange } from '../live-feed.ts';
 import { openGiftPicker } from './gift-picker.tsx';
+import { groupSize } from './source-sizes.ts';
+import type { WidgetLink } from './widget-links.tsx';
 
 /** From this price on a special gift starts out loud, on a widget of its own. */
 const GRAND_DIAMONDS = 10_000;
@@ -52,6 +55,15 @@ export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Prom
 
 export function removeSpecialGift(giftId: string): RoomChange {
   return ({ gameplayGifts }) => ({ gameplayGifts: gameplayGifts.filter((gift) => gift.giftId !== giftId) });
+}
+
+export function specialGiftsLink({ gameplayGifts, special }: RoomLiveConfig): WidgetLink {
+  const onWidget = gameplayGifts.filter(({ show }) => show !== 'grid');
+  return { label: tr('Widget Quà đặc biệt'), suffix: '?view=group', size: groupSize(onWidget.length, special.style) };
+}
+
+export function sendTestGift(ctx: LivePageContext, giftId: string, name: string): Promise<boolean> {
+  return ctx.run((roomId) => ctx.live.simulate(roomId, giftId, ctx.members()), tr('Đã gửi quà thử {0}.', [name]));
 }
 
 function newPlay(giftId: string, diamonds: number): GameplayGift {
