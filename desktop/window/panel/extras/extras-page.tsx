@@ -1,6 +1,7 @@
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Tabs } from '../../kit/control-views.tsx';
 import { Card, Empty } from '../../kit/views.tsx';
+import { createCardEditor } from '../cards/card-editor.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { LinkRow } from '../parts/link-row.tsx';
@@ -40,6 +41,7 @@ export function createExtrasPage(ctx: LivePageContext): LivePage {
     lucky: createLuckyDraw(ctx, drafts),
     voting: createVoting(ctx, drafts),
   };
+  const cards = createCardEditor(ctx);
   let active: Feature = 'timer';
 
   async function choose(feature: Feature): Promise<void> {
@@ -64,7 +66,9 @@ export function createExtrasPage(ctx: LivePageContext): LivePage {
           value={active}
           onChange={choose}
         />
-        {active === 'profileBorder' ? null : (
+        {active === 'profileBorder' ? (
+          cards.render(snapshot)
+        ) : (
           <ToolCards key={active} ctx={ctx} view={active} tool={tools[active]} snapshot={snapshot} />
         )}
       </PageFrame>
