@@ -1,67 +1,26 @@
 import assert from 'node:assert/strict';
-import { EventEmitter } from 'node:events';
-import { after, before, test } from 'node:test';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { after, test } from 'node:test';
+import type { Page } from 'playwright-core';
 import { AUTO_HIDE_DEFAULTS, type AutoHideView } from '../../common/live/auto-hide.ts';
 import type { DuelView } from '../../common/live/format-views.ts';
 import type { GameplayGiftView, RoundView, StickerState, StickerTile } from '../../common/live/overlay-state.ts';
-import type { LiveServiceEvents } from '../live/config/live-core.ts';
-import { OverlayServer } from '../live/widgets/overlay-server.ts';
-import { findChromium } from '../shell/chromium/find-chromium.ts';
+import { show, startWidgets } from '../../scripts/testing/widgets.ts';
 import { readOptions } from './options.ts';
 import type { WidgetState } from './view.ts';
 
 /** The pages' clock stands here until a test moves it on. */
 const NOW = Date.UTC(2026, 0, 5, 12);
 
-let state: WidgetState = {};
-const live = Object.assign(new EventEmitter<LiveServiceEvents>(), {
-  widgets: { overlayState: () => state },
-  skins: { file: () => null },
-  icons: { iconFile: () => null },
-  avatars: { avatarInfo: () => null },
-});
-const server = new OverlayServer({ live, token: 'khoa' });
-let browser: Browser;
+const served: { state: WidgetState } = { state: {} };
+const { address, open, close, ...widgets } = await startWidgets(served);
+after(close);
 
-before(async () => {
-  await server.listen(0);
-  browser = await chromium.launch({ executablePath: findChromium() });
-});
-after(async () => {
-  await browser.close();
-  await server.close();
-});
-
-async function newPage(width = 500, height = 700): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width, height } });
-  // The clock runs until it is paused, which can take a while on a busy machine.
-  await page.clock.install({ time: NOW - 60_000 });
-  await page.clock.pauseAt(NOW);
-  return page;
-}
-
-const address = (query = '') => `${server.urlFor('phong')}?${query}`;
-
-/** Opens a widget, and waits until it has drawn the state. */
-async function openWidget(query: string, first: WidgetState, width?: number, height?: number): Promise<Page> {
-  state = first;
-  const page = await newPage(width, height);
-  await page.goto(address(query));
-  await drawn(page);
-  return page;
-}
+const newPage = () => widgets.newPage({ now: NOW });
+const openWidget = (query: string, first: WidgetState, width = 500) =>
+  open(query, first, { now: NOW, size: [width, 700] });
 
 /** The first state tells the page whether to hide. */
 const drawn = (page: Page) => page.locator('body[class*=hide-]').waitFor({ state: 'attached' });
-
-/** Pushes a state, and waits until the page has drawn it. */
-async function show(page: Page, next: WidgetState): Promise<void> {
-  state = next;
-  await page.locator('#root').evaluate((root) => root.append(document.createElement('wbr')));
-  live.emit('changed', { roomId: 'phong' });
-  await page.locator('wbr').waitFor({ state: 'detached' });
-}
 
 const texts = (page: Page, selector: string) => page.locator(selector).allTextContents();
 
@@ -117,7 +76,17 @@ test('shows the scores, the highest on top, and marks what a gift changed', asyn
   await show(page, { ...scores(2005, 1201), round: ended });
   assert.equal(await page.locator('.bump, .gained').count(), 0);
   assert.equal(await page.locator('.row.first.winner').count(), 1);
+
+  // A gift that is assigned late moves the crown, and the next round takes it away.
+  await show(page, { ...scores(2005, 3000), round: ended });
+  assert.deepEqual(await texts(page, '.winner .points'), ['3.000']);
+  await show(page, scores(0, 0));
+  assert.equal(await page.locator('.winner').count(), 0);
   await page.close();
+
+  const fixed = await openWidget('sort=fixed', { ...scores(5, 1200), round: ended });
+  assert.deepEqual(await texts(fixed, '.first .points, .winner .points'), ['5', '1.200']);
+  await fixed.close();
 });
 
 test('tells the round above the boards', async () => {
@@ -185,7 +154,7 @@ test('lays out the Sticker grid, and counts it down between pushes', async () =>
     plays: [gift],
     cells: [null, 'd:An', null, null, 'd:Bình', 'g:7', null, null, 'd:ai', null, null, null],
   };
-  const page = await openWidget('view=sticker', { sticker, round: untimed }, 200, 700);
+  const page = await openWidget('view=sticker', { sticker, round: untimed }, 200);
   const cells = await page
     .locator('.grid > *')
     .evaluateAll((all) => all.map((cell) => cell.className.split(' ')[1] ?? ''));
@@ -328,7 +297,7 @@ test('leaves a lane that stays silent, and tries again after a wrong answer', as
     if (asked.length === 2) return route.fulfill({ status: 502 });
     if (asked.length === 3) return route.continue();
   });
-  state = { round };
+  served.state = { round };
   await page.goto(address());
   await page.clock.runFor(3999);
   assert.equal(asked.length, 1);

@@ -34,8 +34,9 @@ export interface Part<Data> {
 /** The parts of a list, each kept for as long as every drawing holds its key. */
 export class Parts<Data, Kind extends Part<Data>> {
   readonly #make: (isInFirstDrawing: boolean) => Kind;
-  #parts: ReadonlyMap<string, Kind> | null = null;
+  #parts: ReadonlyMap<string, Kind> = new Map();
 
+  /** The first drawing is any after an empty one: a server that has just started knows no Dancer yet. */
   constructor(make: (isInFirstDrawing: boolean) => Kind) {
     this.#make = make;
   }
@@ -43,7 +44,7 @@ export class Parts<Data, Kind extends Part<Data>> {
   /** Shows these entries, and answers their parts in the same order. */
   show(entries: readonly (readonly [key: string, data: Data])[]): ReadonlyMap<string, Kind> {
     const last = this.#parts;
-    this.#parts = new Map(entries.map(([key]) => [key, last?.get(key) ?? this.#make(last === null)]));
+    this.#parts = new Map(entries.map(([key]) => [key, last.get(key) ?? this.#make(last.size === 0)]));
     for (const [key, data] of entries) this.#parts.get(key)?.show(data);
     return this.#parts;
   }

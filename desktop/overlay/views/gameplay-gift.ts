@@ -1,5 +1,5 @@
 import type { GameplayGiftView } from '../../../common/live/overlay-state.ts';
-import { el, scaled, setProperty, setText } from '../elements.ts';
+import { el, scaled, setFigure, setProperty } from '../elements.ts';
 import { clockText, ticking } from '../ticking.ts';
 
 /** How a gift that orders a performance looks: its picture, and what the room chose for it. */
@@ -26,7 +26,7 @@ export function followPerformance(
   ticking(item, (now) => {
     const left = endsAt === null || durationSec <= 0 ? 0 : Math.max(0, endsAt - now);
     const text = left > 0 ? clockText(left) : count > 0 ? `×${write(count)}` : '';
-    setText(info, text);
+    setFigure(info, text);
     item.classList.toggle('on', left > 0);
     item.classList.toggle('blank', text === '');
     if (left > 0) setProperty(item, '--left', String(Math.min(1, left / (durationSec * 1000))));

@@ -1,6 +1,6 @@
 import type { StickerState, TeamScore } from '../../../common/live/overlay-state.ts';
 import { el, format, setColor, setText } from '../elements.ts';
-import { elementsOf, type Part, Parts, setChildren, whenChanged } from '../parts.ts';
+import { elementsOf, type Part, Parts, setChildren } from '../parts.ts';
 import { fillGrid } from './sticker-grid.ts';
 
 type Teams = NonNullable<StickerState['teams']>;
@@ -12,7 +12,8 @@ export function createTeams(): (
   giftCells: readonly HTMLElement[],
 ) => HTMLElement[] {
   const playRow = el('div', 'play-row');
-  const drawShares = whenChanged(shares);
+  const bar = el('div', 'pk-bar');
+  const shares = new Parts(() => new Share());
   const blocks = new Parts(() => new TeamBlock());
   const row = el('div', 'teams');
   return ({ list, pkBar, columns }, dancerCells, giftCells) => {
@@ -26,20 +27,20 @@ export function createTeams(): (
       }),
     );
     setChildren(row, elementsOf(shown));
-    return [...(giftCells.length > 0 ? [playRow] : []), ...(pkBar ? [drawShares(list)] : []), row];
+    const total = list.reduce((sum, { score }) => sum + Math.max(0, score), 0);
+    setChildren(bar, elementsOf(shares.show(list.map((team) => [team.id, { team, total }]))));
+    return [...(giftCells.length > 0 ? [playRow] : []), ...(pkBar ? [bar] : []), row];
   };
 }
 
-/** How the points divide among the teams; without points, alike. */
-function shares(teams: readonly TeamScore[]): HTMLElement {
-  const total = teams.reduce((sum, { score }) => sum + Math.max(0, score), 0);
-  const parts = teams.map(({ color, score }) => {
-    const part = el('i');
-    setColor(part, color);
-    part.style.flexGrow = String(total > 0 ? (100 * Math.max(0, score)) / total : 1);
-    return part;
-  });
-  return el('div', 'pk-bar', ...parts);
+/** A team's part of the bar, by its share of all points; without points, all are alike. */
+class Share {
+  readonly element = el('i');
+
+  show({ team, total }: { team: TeamScore; total: number }): void {
+    setColor(this.element, team.color);
+    this.element.style.flexGrow = String(total > 0 ? (100 * Math.max(0, team.score)) / total : 1);
+  }
 }
 
 interface Block {

@@ -1,5 +1,5 @@
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
-import { el, setFigure, setShown, setText } from '../../elements.ts';
+import { el, setFigure, setShown } from '../../elements.ts';
 import { elementsOf, type Part, Parts } from '../../parts.ts';
 import type { ViewKind } from '../../view.ts';
 import { Bar } from '../bar.ts';
@@ -50,7 +50,7 @@ export class Gauge {
 
   show(label: string, figures: string, percent: number): void {
     setFigure(this.#label, label);
-    setText(this.#figures, figures);
+    setFigure(this.#figures, figures);
     this.#bar.show(percent / 100);
   }
 }

@@ -1,5 +1,6 @@
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { el, format, setProperty, setText } from '../../elements.ts';
+import { fittedFigures } from '../../fitting.ts';
 import { News } from '../../motion.ts';
 import { elementsOf, Parts, setChildren } from '../../parts.ts';
 import { Gauge, panelView, Title } from './panel.ts';
@@ -16,7 +17,7 @@ class VotingPanel {
   readonly element = el('div', 'x-panel x-voting');
   readonly #tag = el('span', 'x-tag');
   readonly #title = new Title(this.#tag);
-  readonly #note = el('div', 'x-note small');
+  readonly #note = fittedFigures(el('div', 'x-note small'));
   readonly #answers = new Parts(() => new Answer());
 
   show({ title, active, endedAt, total, options }: Vote): void {

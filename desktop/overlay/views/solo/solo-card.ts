@@ -22,7 +22,8 @@ export class SoloCard {
   readonly #name = el('span', 'name');
   readonly #level = el('span', 'level');
   readonly #levelLine = fitted(el('span', 'level-line', this.#level));
-  readonly #who = el('div', 'who');
+  readonly #face = el('span', 'who-face');
+  readonly #who = el('div', 'who', this.#face, this.#name, this.#levelLine);
   readonly #total = el('span', 'total');
   readonly #score = el('div', 'solo-score', this.#total);
   readonly #bar = new Bar();
@@ -33,7 +34,7 @@ export class SoloCard {
   elements: HTMLElement[] = [];
 
   readonly #count = el('div', 'big-count');
-  readonly #growth = new Growth(this.#score, { hasSum: true });
+  readonly #growths = [new Growth(this.#total), new Growth(this.#who, { hasSum: true })];
   readonly #levelUp = new News(this.element, 'rises', 1500);
   readonly #drawHeader = whenChanged(gameHeader);
   readonly #drawFace = whenChanged(giftFace);
@@ -49,15 +50,15 @@ export class SoloCard {
     const endsAt = deadline(solo);
     this.element.classList.toggle('fever', isFever);
     setColor(this.element, levelColor(solo));
-    const face = this.#drawFace({ icon: performer.icon, name: performer.name });
-    setChildren(this.#who, [face, this.#name, ...(stageName ? [this.#levelLine] : [])]);
+    setChildren(this.#face, [this.#drawFace({ icon: performer.icon, name: performer.name })]);
+    setShown(this.#levelLine, Boolean(stageName));
     setText(this.#name, performer.name);
     setText(this.#level, stageName ?? '');
     setText(this.#total, format(total));
     this.#bar.show(progress(solo));
     setText(this.#goal, goalText(solo));
     setOptionalText(this.#ready, readyText(solo));
-    this.#growth.follow(total);
+    for (const growth of this.#growths) growth.follow(total);
     this.#levelUp.follow(stageName);
     ticking(this.#count, (now) => this.#drawCount(countText(endsAt, now)));
 

@@ -24,11 +24,12 @@ export class Announcement {
   readonly #list = el('ol', 'advanced');
   readonly #next = fitted(el('div', 'next-stage'));
   readonly element = el('div', 'gd-card', this.#head.element, this.#headline, this.#list, this.#next);
-  readonly #people: Parts<GiaiPerson & { place: number }, Advanced>;
-
+  readonly #people = new Parts(() => new Advanced(!this.#opensThePage));
   /** Those whom a page finds when it opens don't fade in. */
+  #opensThePage: boolean;
+
   constructor(opensThePage: boolean) {
-    this.#people = new Parts((isInFirstDrawing) => new Advanced(!(opensThePage && isInFirstDrawing)));
+    this.#opensThePage = opensThePage;
   }
 
   show({ simulated, title, isFinal, advanced, nextStage }: Result): void {
@@ -39,6 +40,7 @@ export class Announcement {
     this.#headline.classList.toggle('waiting', !advanced);
 
     const shown = this.#people.show(people.map((person, index) => [person.id, { ...person, place: index + 1 }]));
+    this.#opensThePage = false;
     const isWide = people.length > MOST_IN_ONE_COLUMN;
     setChildren(this.#list, elementsOf(shown));
     setShown(this.#list, people.length > 0);

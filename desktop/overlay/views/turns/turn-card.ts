@@ -16,17 +16,14 @@ export interface Performance {
   simulated: boolean;
 }
 
-/** The line on top of a card. A long title gives way to what follows it. */
+/** The line on top of a card. A long title is set smaller, and then wraps. */
 export class CardHead {
   readonly element = el('div', 'card-head');
   readonly #badge = testBadge();
-  readonly #title = fitted(el('span', 'card-title'));
-  readonly #sequel = el('span', 'card-sequel');
-  readonly #line = el('span', 'card-line', this.#title, this.#sequel);
+  readonly #line = el('span', 'card-line');
 
   show(simulated: boolean, title: string, sequel: string, atItsEnd: readonly HTMLElement[] = []): void {
-    setFigure(this.#title, title);
-    setText(this.#sequel, ` · ${sequel}`);
+    setFigure(this.#line, `${title} · ${sequel}`);
     setChildren(this.element, [...(simulated ? [this.#badge] : []), this.#line, ...atItsEnd]);
   }
 }
@@ -47,17 +44,16 @@ export class TurnCard {
   readonly #name = el('span', 'name');
   readonly #detail = fitted(el('span', 'detail'));
   readonly #total = el('span', 'total');
-  readonly #score = el('span', 'turn-score', this.#total);
+  readonly #who = el('div', 'who', this.#face.element, this.#name, el('span', 'standing', this.#detail, this.#total));
   readonly #bar = new Bar();
   readonly #goal = fittedFigures(el('div', 'goal'));
   readonly #target = el('div', 'target', this.#bar.element, this.#goal);
-  readonly #growth = new Growth(this.#score, { hasSum: true });
+  readonly #growth = new Growth(this.#who, { hasSum: true });
   readonly #success = new News(this.#target, 'wins', 1000);
   readonly #drawTime = whenChanged(time);
 
   constructor(className: string) {
-    const who = el('div', 'who', this.#face.element, this.#name, el('span', 'standing', this.#detail, this.#score));
-    this.element = el('div', className, this.#head.element, who, this.#target);
+    this.element = el('div', className, this.#head.element, this.#who, this.#target);
   }
 
   show({ turn, isLive, performer, simulated, title, sequel, detail = '' }: Performance & CardTexts): void {
@@ -69,7 +65,7 @@ export class TurnCard {
     this.#face.show(performer);
     setText(this.#name, performer.name);
     setOptionalText(this.#detail, detail);
-    setText(this.#total, format(total));
+    setFigure(this.#total, format(total));
     this.#growth.follow(total);
 
     const isReached = reachedAt !== null;

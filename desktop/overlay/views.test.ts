@@ -1,0 +1,395 @@
+import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import { after, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import type { SoloView, TudoView } from '../../common/live/format-views.ts';
+import type { WidgetGiaiView } from '../../common/live/giai.ts';
+import type { ExtrasView } from '../../common/live/overlay-state.ts';
+import type { SoloSkinView } from '../../common/live/packs/views.ts';
+import { shippedFile } from '../../common/node/shipped-files.ts';
+import { show, startWidgets, type WidgetPageOptions } from '../../scripts/testing/widgets.ts';
+import { fullState, SOURCES, soloPack } from './testing/full-state.ts';
+
+const NOW = Date.UTC(2026, 0, 5, 12);
+const full = fullState(NOW, 0, 9000);
+
+const widgets = await startWidgets();
+after(widgets.close);
+
+const open = (query: string, first: object, options?: WidgetPageOptions) =>
+  widgets.open(query, first, { now: NOW, ...options });
+const texts = (page: Page, selector: string) => page.locator(`:is(${selector}):visible`).allTextContents();
+const count = (page: Page, selector: string) => page.locator(selector).count();
+const extras = (part: Partial<ExtrasView>) => ({ extras: { ...full.extras, ...part } });
+
+/** Moves the page's clock on until something shows: pictures load in real time. */
+async function runUntil(page: Page, selector: string, stepMs = 50): Promise<void> {
+  while ((await count(page, selector)) === 0) await page.clock.runFor(stepMs);
+}
+
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+
+test('uses nothing in its style sheet that Chromium 103 lacks', async () => {
+  const sheet = (await readFile(shippedFile('desktop/overlay/overlay.css'), 'utf8')).replace(/\/\*.*?\*\//gs, '');
+  const lacks = [
+    /color-mix|oklch|light-dark|:has\(|&|@container|@scope|subgrid|text-wrap/,
+    /\d(cq(w|h|i|b|min|max)|[dsl]v[wh]|r?lh)\b/,
+    /^\s*(translate|scale|rotate):/m,
+    /(?<!-webkit-mask[^;]*;\s*)^\s*mask(-\w+)?:/m,
+  ];
+  for (const pattern of lacks) assert.equal(pattern.exec(sheet)?.[0], undefined);
+});
+
+for (const [query, size] of Object.entries(SOURCES)) {
+  test(`${query} keeps its elements, holds its figures inside its source, and is gone without its part`, async () => {
+    const page = await open(query, fullState(NOW), { size });
+    const errors: string[] = [];
+    page.on('console', (message) => void (message.type() === 'error' && errors.push(message.text())));
+    const outside = await page.locator('#root').evaluate((root) => {
+      const range = document.createRange();
+      return [...root.querySelectorAll('*')].flatMap((element) => {
+        const isFigure = element.childElementCount === 0 && /\d{3}/.test(element.textContent);
+        if (!isFigure) return [];
+        range.selectNodeContents(element);
+        const { left, right, bottom } = range.getBoundingClientRect();
+        const holder = element.closest('.sticker, .pk-card, .sp-item, .rk-row, .who, .row, #root > *');
+        const place = holder?.getBoundingClientRect();
+        const isInside = place && left >= place.left && right <= Math.min(innerWidth, place.right + 1);
+        return isInside && bottom <= innerHeight && !element.closest('.clipped') ? [] : [element.textContent];
+      });
+    });
+    assert.deepEqual(outside, []);
+
+    const elements = await page.evaluateHandle(() => [...document.querySelectorAll('#root *:not(.name *)')]);
+    assert((await elements.evaluate((all) => all.length)) > 3);
+    assert.equal(await count(page, '.gained, .wins, .enters'), 0);
+    await show(page, fullState(NOW, 30));
+    const lost = await elements.evaluate((all) => all.filter((one) => !one.isConnected).map((one) => one.className));
+    assert.deepEqual(lost, []);
+
+    for (const empty of [{}, { dancers: [], viewers: [], round: null, extras: {} }]) {
+      await show(page, empty);
+      assert.equal(await count(page, '#root > *'), 0);
+    }
+    assert.deepEqual(errors, []);
+    await page.close();
+  });
+}
+
+test('counts the timer down between states', async () => {
+  const timer = { ...full.extras.timer, label: '', endsAt: NOW + 12_000 };
+  const page = await open('view=timer', extras({ timer }));
+  const look = async () => [...(await texts(page, '.x-title, .x-digits, .x-note')), await count(page, '.urgent')];
+  assert.deepEqual(await look(), ['0:12', 0]);
+  await page.clock.runFor(3000);
+  assert.deepEqual(await look(), ['0:09', 1]);
+  await page.clock.runFor(20_000);
+  assert.deepEqual(await look(), ['0:00', 'HẾT GIỜ', 0]);
+  await show(page, extras({ timer: { ...timer, status: 'paused', endsAt: null, remainingMs: 21_600_000 } }));
+  assert.deepEqual(await look(), ['360:00', 'TẠM DỪNG', 0]);
+  await page.close();
+});
+
+test('asks again for a gift picture that was missing, with a later state and at most every 5 s', async () => {
+  const asked: string[] = [];
+  const gifts = [{ giftId: '7', name: '🌹🌹🌹', count: 1200, diamonds: 1 }];
+  const state = extras({ giftCounter: { ...full.extras.giftCounter, gifts } });
+  const page = await open('view=counter', state, { picture: (address) => (asked.push(address) > 1 ? PICTURE : null) });
+  await page.locator('.letters').waitFor();
+  assert.deepEqual(await texts(page, '.x-big, .x-gift'), ['9.000/ 9.900 💎', '🌹🌹×1.200']);
+  await page.clock.runFor(4900);
+  await show(page, state);
+  await page.clock.runFor(100);
+  assert.equal(await count(page, '.letters'), 1);
+  await show(page, state);
+  await page.locator('.x-icon:not(.letters) img').waitFor();
+  assert.deepEqual(asked, ['icon/7', 'icon/7?r=1']);
+  await page.close();
+});
+
+test('celebrates a lucky winner once, and crowns the answers of a vote when it is over', async () => {
+  const winners = ['An', 'An', 'Chi', '<b>Hà</b>', 'My', 'An', 'An'].map((name, at) => ({
+    userId: name,
+    name,
+    diamonds: 1,
+    at,
+  }));
+  const drawn = (n: number) =>
+    extras({ luckyDraw: { title: '', winners: winners.slice(0, n), last: winners[n - 1] ?? null, candidates: 9 } });
+  const page = await open('view=lucky', drawn(1));
+  assert.deepEqual(await texts(page, '.x-winner-name, li, .wins'), ['An']);
+  await show(page, drawn(7));
+  assert.deepEqual(await texts(page, '.wins li'), ['An', 'An', 'My', '<b>Hà</b>', 'Chi']);
+  await page.clock.runFor(2000);
+  await show(page, drawn(7));
+  assert.equal(await count(page, '.wins'), 0);
+  await page.close();
+
+  const options = [true, true, false].map((leading, id) => ({
+    id: `${id}`,
+    keyword: id ? 'b' : '',
+    label: 'Đèn',
+    votes: 1000,
+    percent: 33.3,
+    leading,
+  }));
+  const voting = { ...full.extras.voting, options };
+  const vote = await open('view=voting', extras({ voting }));
+  assert.deepEqual(await texts(vote, '.x-tag, .win'), ['ĐANG BÌNH CHỌN']);
+  await show(vote, extras({ voting: { ...voting, active: false, endedAt: NOW } }));
+  assert.deepEqual(await texts(vote, '.x-tag, .win'), ['KẾT THÚC', 'Đèn1.000 · 33.3%', '[b] Đèn1.000 · 33.3%']);
+  await vote.close();
+});
+
+test('fits a rank board to its source, and slides its rows by their own height', async () => {
+  const dancers = (second: number) => ({
+    dancers: [1200, second].map((total, index) => ({ id: `${index}`, name: `Bé ${index}`, color: 'red', total })),
+  });
+  const page = await open('view=rank', dancers(1200), { size: [880, 292] });
+  assert.deepEqual(await page.locator('.rk').boundingBox(), { x: 100, y: 0, width: 680, height: 292 });
+  await page.evaluate(() => {
+    const { animate } = Element.prototype;
+    Element.prototype.animate = function (this: Element, frames, timing) {
+      this.setAttribute('data-from', String(Array.isArray(frames) && frames[0]?.transform));
+      return animate.call(this, frames, timing);
+    };
+  });
+  await show(page, dancers(1201));
+  assert.deepEqual(await texts(page, '.rk-name, .gained'), ['Bé 1', '1,201', 'Bé 0']);
+  const ways = await page.locator('.rk-row').evaluateAll((rows) => rows.map((row) => row.dataset.from));
+  assert.deepEqual(ways, ['translate(0px, 48px)', 'translate(0px, -48px)']);
+  await page.close();
+
+  const likers = [
+    { userId: '1', name: '', likes: 5000 },
+    { userId: '42', name: 'My', likes: 1 },
+  ];
+  const tap = await open('view=tap&scale=', extras({ likers }), { size: [880, 292] });
+  assert.deepEqual(await tap.locator('.rk').boundingBox(), { x: 0, y: 0, width: 340, height: 146 });
+  assert.deepEqual(await texts(tap, '.rk-row'), ['KKhách❤ 5,000', 'MMy❤ 1']);
+  const colors = await tap
+    .locator('.rk-row')
+    .evaluateAll((rows) => rows.map((row) => row.style.getPropertyValue('--color')));
+  assert.deepEqual(colors, ['#f5b700', '#7c5cff']);
+  await tap.close();
+
+  const viewers = await open('view=viewers', { viewers: [9, 5].map((diamonds) => ({ name: 'An', diamonds })) });
+  assert.deepEqual(await texts(viewers, '.row'), ['1An9 💎', '2An5 💎']);
+  await viewers.close();
+});
+
+test('shows the special gifts at the size that is suggested for their style', async () => {
+  const gifts = (n: number, count = 1200) =>
+    extras({
+      groupGifts: full.extras.groupGifts.slice(0, n).map((gift) => ({ ...gift, count })),
+      special: { ...full.extras.special, style: 'row' },
+    });
+  for (const [query, n, size] of [
+    ['', 3, [802, 90]],
+    ['style=orbs', 7, [640, 324]],
+    ['layout=list', 2, [320, 166]],
+  ] as const) {
+    const page = await open(`view=group&scale=1&${query}`, gifts(n));
+    const box = await page.locator('.sp').boundingBox();
+    assert.deepEqual([box?.width, box?.height], size);
+    await show(page, gifts(n, 2203));
+    assert.deepEqual((await texts(page, '.sp-count, .bump')).slice(0, 4), ['1:35', '+1,003', '×2,203', '+1,003']);
+    await page.close();
+  }
+});
+
+test('tells nothing of a Multi-PK under fog, and crowns its winner', async () => {
+  const slots = full.multipk.slots.slice(0, 3);
+  const foggy = slots.map((slot) => ({ ...slot, votes: null, participants: null }));
+  const page = await open('view=multipk', { multipk: { ...full.multipk, slots: foggy, leaderId: null } });
+  const shares = () =>
+    page.locator('.pk-meter i').evaluateAll((all) => all.map((fill) => Number(fill.style.getPropertyValue('--share'))));
+  assert.deepEqual(await texts(page, '.header, .pk-votes, .pk-people, .won-label'), ['PK 21:35', '?', '?', '?']);
+  assert.deepEqual(await shares(), [0.5, 0.5, 0.5]);
+  await show(page, { multipk: { ...full.multipk, slots, phase: 'done', endsAt: null, winnerId: 'd0' } });
+  assert.deepEqual(await texts(page, '.header, .wins > :is(.pk-votes, .pk-people, .won-label)'), [
+    'PK 2KẾT THÚC',
+    '9.000',
+    '👥 1.200',
+    'THẮNG',
+  ]);
+  assert.deepEqual(await shares(), [1, 0.33, 0.11]);
+  await page.close();
+});
+
+test('shows a turn of the free mode on its card and in the chasing box', async () => {
+  const { turn } = full.tudo;
+  const tudo = (part: Partial<TudoView>) => ({ tudo: { ...full.tudo, rows: 1, ...part } });
+  const over = tudo({
+    phase: 'after',
+    showScores: false,
+    turn: { ...turn, total: 9950, reachedAt: NOW, result: 'dat', chase: { ...turn.chase, goal: null, result: 'ok' } },
+  });
+  const page = await open('view=tudo', tudo({}));
+  const look = () => texts(page, '.card-head, .total, .bump, .goal, .next, .rk-score');
+  assert.deepEqual(await look(), ['TỰ DO · LƯỢT 121:35', '9.000', '9.000 / 9.900', '9,000', '3,000', '1,000']);
+  await show(page, over);
+  assert.deepEqual(await look(), ['TỰ DO · LƯỢT 12ĐẠT', '9.950', '+950', 'ĐẠT MỤC TIÊU 9.900', 'Tiếp theo: Bảo Trân']);
+  await show(page, tudo({ turn: { ...turn, number: 13, total: 20_000, target: null, endsAt: null }, ranking: [] }));
+  assert.deepEqual(
+    [...(await look()), ...(await texts(page, '.rk-list'))],
+    ['TỰ DO · LƯỢT 13', '20.000', 'Chưa có lượt nào'],
+  );
+  await page.close();
+
+  const chase = await open('view=tudo&part=chase', tudo({}));
+  assert.deepEqual(await texts(chase, '.chase b'), ['01:35', '9000', '9900']);
+  await show(chase, tudo({ turn: { ...turn, endsAt: null } }));
+  assert.deepEqual(await texts(chase, '.chase-word'), ['HẠNG 3']);
+  await show(chase, over);
+  assert.deepEqual(await texts(chase, '.chase b'), ['THÀNH CÔNG', '9000']);
+  await chase.close();
+});
+
+test('draws the scenes of a tournament', async () => {
+  const { stage } = full.giai;
+  const ranking = full.giai.ranking.slice(0, 6).map((row, index) => ({ ...row, now: index === 5 }));
+  const giai = (part: Partial<WidgetGiaiView>) => ({
+    giai: { ...full.giai, scene: 'rank', rows: 3, ranking, ...part },
+  });
+  const page = await open('view=giai&label=code', giai({}));
+  const [line, pinned] = ['VẠCH ĐI TIẾP · ', ['SBD 6', 'ĐANG THI']];
+  const cases: [Partial<WidgetGiaiView>, string[]][] = [
+    [{ going: 2 }, ['SBD 1', 'SBD 2', `${line}2`, 'SBD 3', ...pinned]],
+    [{ going: 3 }, ['SBD 1', 'SBD 2', 'SBD 3', `${line}3`, ...pinned]],
+    [{ going: 4 }, ['SBD 1', 'SBD 2', 'SBD 3', ...pinned]],
+    [{ going: 2, cutLine: false }, ['SBD 1', 'SBD 2', 'SBD 3', ...pinned]],
+    [{ scene: 'card' }, ['VÒNG LOẠI · LƯỢT 12/50', 'Đặng Thị Quỳnh Hương']],
+    [{ scene: 'card', phase: 'ready', turn: null, next: ranking[1] ?? null }, ['Thảo My · SBD 2 · Sài Gòn']],
+    [{ scene: 'chase', turn: null }, ['GIẢI NHẢY MÙA XUÂNVÒNG LOẠI']],
+    [{ stage: { ...stage, kind: 'nghi' }, name: '' }, ['GIẢI ĐẤUVÒNG LOẠI']],
+    [{ scene: 'announce', advanced: null }, ['VÒNG LOẠI · KẾT THÚC', 'Đang chờ công bố']],
+    [
+      { scene: 'announce', advanced: ranking.slice(0, 1) },
+      ['VÒNG LOẠI · KẾT THÚC', '1 NGƯỜI ĐI TIẾP', 'SBD 1', 'Tiếp theo: Bán kết'],
+    ],
+    [
+      { scene: 'announce', advanced: ranking.slice(0, 1), stage: { ...stage, index: 1 } },
+      ['VÒNG LOẠI · CHUNG CUỘC', 'TOP 1', 'SBD 1'],
+    ],
+  ];
+  for (const [part, shown] of cases) {
+    await show(page, giai(part));
+    assert.deepEqual(
+      await texts(page, '.card-line, .name, .cut-line, .on-stage, .plate, .headline, .next-name, .next-stage'),
+      shown,
+    );
+  }
+  await page.close();
+
+  const fixed = await open('view=giai&scene=card', giai({}));
+  assert.equal(await count(fixed, '.gd-card'), 1);
+  await show(fixed, giai({ scene: 'off' }));
+  assert.equal(await count(fixed, '#root > *'), 0);
+  await fixed.close();
+});
+
+test('gives a profile card the size of its geometry, and does without the pictures that never come', async () => {
+  const asked: string[] = [];
+  const picture = (address: string) => (address.includes('frame') && asked.push(address) ? null : PICTURE);
+  const page = await open('view=profile&card=d1&scale=2', full, { picture });
+  const size = () => page.locator('.pf-card').evaluate((card: HTMLElement) => [card.offsetWidth, card.offsetHeight]);
+  assert.deepEqual(await size(), [1104, 480]);
+  while ((await count(page, '.blank')) === 0) {
+    await page.clock.runFor(1000);
+    await show(page, full);
+  }
+  assert.deepEqual(
+    asked.map((address) => address.split('?')[1]),
+    [undefined, 'r=1', 'r=2', 'r=3'],
+  );
+  assert.deepEqual(await size(), [968, 344]);
+  assert.deepEqual(await texts(page, '.pf-box, .pf-name'), ['Cảm ơn cả nhà đã thả tim cho em tối nay', 'Thảo My']);
+  await page.close();
+});
+
+const solo = (part: Partial<SoloView>, pack: SoloSkinView | null = null) => ({
+  solo: { ...full.solo, ...part },
+  skins: { solo: pack },
+});
+const FEVER = { phase: 'fever', fever: { score: 0, endsAt: NOW + 8000, endedAt: null, durationSec: 16 } } as const;
+
+test('shows each phase of a Solo on its card', async () => {
+  const page = await open('view=solo', solo({}));
+  const cases: [Partial<SoloView>, string[]][] = [
+    [{ total: 9100 }, ['SOLO1:35', '+100', '9.100 / 9.900']],
+    [{ phase: 'after', feverAvailable: true }, ['SOLOCHỜ FEVER', '+100', '9.000 / 9.900', '🔥 Sẵn sàng Fever Time']],
+    [{ ...FEVER, nextTarget: null, finalReached: true }, ['🔥 FEVER TIME0:08', '+100', 'ĐẠT MỤC TIÊU CUỐI', '8']],
+  ];
+  for (const [part, shown] of cases) {
+    await show(page, solo(part));
+    assert.deepEqual(await texts(page, '.header, .bump, .solo-goal, .solo-ready, .big-count'), shown);
+  }
+  await page.clock.runFor(8000);
+  assert.deepEqual(await texts(page, '.clock, .big-count'), ['0:00']);
+  await page.close();
+});
+
+test('draws a Solo in the layers and boxes of a pack', async () => {
+  const plain = soloPack();
+  const pack: SoloSkinView = {
+    ...plain,
+    reference: 1,
+    hide: { after: ['tag', 'goal'] },
+    titleInArt: { fever: true },
+    stateSlots: { after: { score: { color: 'red; top: 0' } }, t2: { score: { color: 'lime' } } },
+  };
+  const page = await open('view=solo', solo({ total: 9075 }, pack));
+  const style = (selector: string, name: string) =>
+    page.locator(selector).evaluate((one, name) => one.style.getPropertyValue(name), name);
+  const layers = () =>
+    page
+      .locator('.sk-layers img:not([hidden])')
+      .evaluateAll((all: HTMLImageElement[]) => all.map(({ src }) => src.split('/').at(-1)));
+  await runUntil(page, '.sk-canvas');
+  assert.deepEqual(
+    await page
+      .locator('.sk-canvas')
+      .boundingBox()
+      .then((box) => [box?.y, Math.round(box?.width ?? 0)]),
+    [225, 500],
+  );
+  assert.deepEqual(await layers(), ['high', 'bar', 'tip']);
+  assert.deepEqual(
+    [await style('.sk-clip-score', '--cut'), await style('.sk-follow', '--shift')],
+    ['inset(0 190px 0 0px)', '350px'],
+  );
+  assert.equal(await style('.sk-score', 'color'), 'lime');
+
+  await show(page, solo({ phase: 'after', total: 9100 }, pack));
+  assert.deepEqual(await texts(page, '.sk-goal, .sk-clock, .sk-status, .sk-bump, .sk-tag'), [
+    'HẾT GIỜ',
+    '+25',
+    'MẪU THỬ',
+  ]);
+  assert.deepEqual([await style('.sk-score', 'color'), await style('.sk-status', 'left')], ['', '430px']);
+
+  // The art on screen stays until the next one is there.
+  const fever = { ...FEVER, fever: { ...FEVER.fever, endsAt: NOW + 3_600_000, durationSec: 7200 } };
+  await show(page, solo(fever, pack));
+  assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['high', 'bar', 'tip'], ['FEVER TIME']]);
+  await runUntil(page, '.sk-clip-fever:not([hidden])');
+  assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['fire', 'fuse'], []]);
+  assert.equal(Math.round(Number.parseFloat(await style('.sk-clip-fever', '--shift')) / 10), -17);
+  await page.close();
+});
+
+test('keeps the pack before while a new one loads, falls back to the card, and tries again', async () => {
+  let isThere = false;
+  const picture = (address: string) => (address.startsWith('skin/new/high') && !isThere ? null : PICTURE);
+  const page = await open('view=solo', solo({}, soloPack('old')), { picture });
+  await runUntil(page, '.sk-canvas');
+  await show(page, solo({ total: 9500 }, soloPack('new')));
+  assert.deepEqual([await count(page, 'img[src*="old/high"]'), await texts(page, '.sk-score')], [1, ['9.500']]);
+  await runUntil(page, '.solo', 1000);
+  assert.equal(await count(page, '.sk-canvas, .bump, .skinned'), 0);
+  isThere = true;
+  await runUntil(page, 'img[src*="new/high"]', 1000);
+  assert.equal(await count(page, '.solo'), 0);
+  await page.close();
+});
