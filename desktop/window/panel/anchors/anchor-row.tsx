@@ -46,21 +46,19 @@ export function AnchorRow({ edits, dancer, place, idols }: OfDancer & { place: n
       >
         {first ? <GiftIcon src={ctx.iconUrl(first)} name={firstName} /> : '+'}
       </Button>
-      <div class="ties">
-        <Field group label={tr('Quà riêng')}>
-          <GiftChips ctx={ctx} ids={giftIds} onRemove={(giftId) => edits.removeGift(dancer, giftId)} onPick={pick} />
-        </Field>
-        <IdolField edits={edits} dancer={dancer} idols={idols} />
-        <PictureField edits={edits} dancer={dancer} />
-        <Field label={tr('Nhãn sticker')}>
-          <Input
-            field="label"
-            maxLength={STICKER_TEXTS.label}
-            placeholder={tr('Nhãn sticker (mặc định tên Dancer)')}
-            {...edits.label(dancer.id)}
-          />
-        </Field>
-      </div>
+      <Field group class="own-gifts" label={tr('Quà riêng')}>
+        <GiftChips ctx={ctx} ids={giftIds} onRemove={(giftId) => edits.removeGift(dancer, giftId)} onPick={pick} />
+      </Field>
+      <IdolField edits={edits} dancer={dancer} idols={idols} />
+      <PictureField edits={edits} dancer={dancer} />
+      <Field class="sticker-label" label={tr('Nhãn sticker')}>
+        <Input
+          field="label"
+          maxLength={STICKER_TEXTS.label}
+          placeholder={tr('Nhãn sticker (mặc định tên Dancer)')}
+          {...edits.label(dancer.id)}
+        />
+      </Field>
       <Button
         class="test-gift"
         action="test-gift"
@@ -80,7 +78,7 @@ function IdolField({ edits, dancer, idols }: OfDancer & { idols: readonly Idol[]
   const listed = atFocus ? inFormerOrder(idols, atFocus) : idols;
   const hers = idols.find(({ dancerId }) => dancerId === dancer.id);
   return (
-    <Field label={tr('Idol trên live')}>
+    <Field class="idol" label={tr('Idol trên live')}>
       <span class="pictured">
         <span class="face" aria-hidden="true">
           {hers && <Picture src={hers.picture && ctx.overlayUrl(hers.picture)}>?</Picture>}
@@ -117,7 +115,7 @@ function PictureField({ edits, dancer }: OfDancer) {
     return choice !== 'upload' && edits.setPicture(dancer, choice ? { source: choice } : null);
   };
   return (
-    <Field label={tr('Ảnh trên widget')}>
+    <Field class="widget-picture" label={tr('Ảnh trên widget')}>
       <span class="pictured">
         {picture?.source === 'upload' && <Picture src={ctx.overlayUrl(`avatar/u/${picture.ref}`)} />}
         <Select

@@ -61,24 +61,21 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
     const path = await ctx.act(() => ctx.live.exportExcel(row.id));
     if (path) ctx.toast(tr('Đã lưu {0}', [path]));
   };
-  const words = (text: string) => (
-    <td class="words cut" title={text}>
-      {text}
-    </td>
-  );
   return (
     <tr data-session={row.id}>
       <td>
-        {reportTime(row.startedAt)}{' '}
+        <time>{reportTime(row.startedAt)}</time>{' '}
         {row.endedAt === null ? (
           <Badge tone="on">{tr('Đang chạy')}</Badge>
         ) : (
           row.simulated && <Badge tone="test">{tr('THỬ')}</Badge>
         )}
       </td>
-      {words(row.roomName || row.roomId)}
-      {words(`@${row.account}`)}
-      {words(modesText(row.modes))}
+      <td class="words">{row.roomName || row.roomId}</td>
+      <td class="account cut" title={`@${row.account}`}>
+        @{row.account}
+      </td>
+      <td class="words">{modesText(row.modes)}</td>
       <td class="figure">{num(row.rounds)}</td>
       <td class="figure">{num(row.gifts)}</td>
       <td class="figure">{num(row.diamonds)}</td>
