@@ -112,6 +112,8 @@ function useTyping<Box extends HTMLInputElement | HTMLTextAreaElement>({ value, 
   const isTyped = useRef(false);
   const [shown, commit] = useChoice(String(value), (text) => onCommit?.(text));
   useLayoutEffect(() => {
+    // A field that is disabled under the MC's hands isn't always told that it has lost the focus.
+    if (ref.current?.disabled) isTyped.current = false;
     if (ref.current && !isTyped.current && ref.current.value !== shown) ref.current.value = shown;
   });
   // Chromium ends the typing in a field that leaves the page. What it belonged to is gone by then.

@@ -200,8 +200,12 @@ export class Draft<Value extends object> {
 
   /** For an `Input` that edits one whole number. An empty field is 0. */
   number(key: KeysOf<Value, number> & string) {
-    const typed = this.typed(Number(this.value[key]), (text) => changeOf(key, Math.round(Number(text))));
-    return { field: key, type: 'number' as const, ...typed };
+    return { field: key, ...this.typedNumber(Number(this.value[key]), (value) => changeOf(key, value)) };
+  }
+
+  /** `typed` for a whole number. */
+  typedNumber(value: number, changesOf: (value: number) => Partial<Value>) {
+    return { type: 'number' as const, ...this.typed(value, (text) => changesOf(Math.round(Number(text)))) };
   }
 
   /** For an `Input` that edits anything else, such as one entry of a list. */

@@ -108,11 +108,10 @@ function Stages({ settings }: { settings: Draft<SoloSettings> }) {
               {...settings.typed(name, (text) => changed(at, { name: text }))}
             />
             <Input
-              type="number"
               field="stage-target"
               aria-label={`Lv${at + 1} · ${tr('Điểm mục tiêu')}`}
               min={1}
-              {...settings.typed(target, (text) => changed(at, { target: Math.round(Number(text)) }))}
+              {...settings.typedNumber(target, (points) => changed(at, { target: points }))}
             />
             <Button
               class="danger quiet only-icon"

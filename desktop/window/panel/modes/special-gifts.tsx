@@ -13,7 +13,7 @@ import { num } from '../../kit/format.ts';
 import { Card, Empty, GiftIcon } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import type { Draft } from '../drafts/drafts.ts';
-import { giftName, pickSpecialGifts, removeSpecialGift, specialGiftName } from '../parts/gifts.ts';
+import { giftName, pickSpecialGifts, removeSpecialGift, sendTestGift, specialGiftName } from '../parts/gifts.ts';
 import { bounds, type PlaysForm, type StickerForm } from './forms.ts';
 import type { ModeEdits } from './mode-edits.ts';
 
@@ -128,11 +128,7 @@ function PlayRow({
       />
     </Field>
   );
-  const test = () =>
-    ctx.run(
-      (roomId) => ctx.live.simulate(roomId, giftId, ctx.members()),
-      tr('Đã gửi quà thử {0}.', [specialGiftName(ctx, gift)]),
-    );
+  const test = () => sendTestGift(ctx, giftId, specialGiftName(ctx, gift));
   return (
     <li class="play-row" data-gift={giftId} data-effect={gift.effect}>
       <header>
@@ -165,10 +161,9 @@ function PlayRow({
       {list('glow', tr('Độ sáng'))}
       <Field label={tr('Đếm ngược (giây, 0 = tắt)')}>
         <Input
-          type="number"
           field="play-durationSec"
           {...bounds(STICKER_RANGES.durationSec)}
-          {...plays.typed(gift.durationSec, (text) => changed({ durationSec: Math.round(Number(text)) }))}
+          {...plays.typedNumber(gift.durationSec, (durationSec) => changed({ durationSec }))}
         />
       </Field>
       <Button action="play-test" onClick={test}>

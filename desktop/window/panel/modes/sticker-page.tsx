@@ -5,8 +5,8 @@ import { Field, Input, Segmented, Select, Toggle } from '../../kit/control-views
 import { Badge } from '../../kit/views.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
 import { specialGiftsLink } from '../parts/gifts.ts';
-import { RoundDuration } from '../parts/round-duration.tsx';
 import type { WidgetLink } from '../parts/widget-links.tsx';
+import { roundDuration, roundDurationOptions } from '../stored-choices.ts';
 import { bounds, playsForm, playsPatch, stickerForm, stickerPatch, wholeNumbers } from './forms.ts';
 import { Cast } from './line-up.tsx';
 import { boardLinks, LinksCard } from './links-card.tsx';
@@ -75,7 +75,15 @@ export function createStickerPage(ctx: LivePageContext): LivePage {
             label={tr('RT (thời lượng vòng mặc định)')}
             hint={tr('Đếm ngược mỗi vòng; bấm Bắt đầu vòng ở trang Vận hành.')}
           >
-            <RoundDuration ctx={ctx} />
+            <Select
+              field="round-duration"
+              options={roundDurationOptions()}
+              value={roundDuration.get()}
+              onChange={(seconds) => {
+                roundDuration.set(seconds);
+                ctx.redraw();
+              }}
+            />
           </Field>
         </div>
         <div class="field-row">
