@@ -88,7 +88,7 @@ function ToolCards({
   snapshot: Snapshot;
 }) {
   return (
-    <div class="columns tool-cards" data-tool={view}>
+    <div class="columns tool-cards">
       <Card key={tool?.draft.key} class="tool-settings" title={tr('Cài đặt')}>
         {tool?.settings(snapshot) ?? (
           <Empty icon="🧩">{tr('Mục tính năng này đã được giữ chỗ. Cấu hình sẽ có trong phiên bản sau.')}</Empty>
