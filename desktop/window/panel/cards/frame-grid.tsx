@@ -65,11 +65,13 @@ export function FrameGrid({ ctx, edits }: GridProps) {
           {all.length > 0 && tr('{0}/{1} khung', [all.filter(({ isFound }) => isFound).length, all.length])}
         </output>
       </header>
-      <FrameDropZone ctx={ctx} />
-      {chosen && !findFrame(snapshot, chosen) && (
-        <p class="caution">{tr('Khung đang chọn ({0}) không còn trên PC; widget đang hiện mẫu trống.', [chosen])}</p>
-      )}
       <div class="frame-scroll">
+        <FrameDropZone ctx={ctx} />
+        {chosen && !findFrame(snapshot, chosen) && (
+          <p class="caution missing">
+            {tr('Khung đang chọn ({0}) không còn trên PC; widget đang hiện mẫu trống.', [chosen])}
+          </p>
+        )}
         <div class="frame-grid" role="listbox" aria-label={tr('Chọn khung')} style={ownColor(color)}>
           <section>
             <h4>{tr('Không dùng ảnh')}</h4>
