@@ -45,7 +45,7 @@ export function QueueCard({ commands, view: { queue, phase, turn, next }, turnSe
   }, [currentId]);
 
   return (
-    <Card class="queue" title={queueTitle(queue, onStageId, turnSec)}>
+    <Card class="turn-order" title={queueTitle(queue, onStageId, turnSec)}>
       <ol class="people" ref={list}>
         {rows}
       </ol>
@@ -85,7 +85,7 @@ function QueueRow({
   );
   return (
     <li
-      class={joined(isFinished ? 'finished' : '', isOnStage ? 'now' : '')}
+      class={joined(isFinished ? 'finished' : '', isOnStage ? 'performs' : '')}
       style={ownColor(color)}
       data-contestant={id}
     >
@@ -125,7 +125,7 @@ function RankRow({ commands, row, isTicked }: { commands: Commands; row: GiaiRan
     const { id, name, color, place, score, turns, now, going } = row;
     return (
       <li
-        class={joined(now ? 'now' : '', (isTicked ?? going) ? 'going' : '')}
+        class={joined(now ? 'performs' : '', (isTicked ?? going) ? 'going' : '')}
         style={ownColor(color)}
         data-contestant={id}
       >

@@ -25,7 +25,7 @@ export function ControlButton({ control, class: className = '' }: { control: Con
       title={title}
       onClick={({ detail }) => detail < 2 && run()}
     >
-      {label}
+      <span>{label}</span>
     </Button>
   );
 }
