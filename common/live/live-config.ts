@@ -71,3 +71,8 @@ export type DancerPicture =
   | { source: 'tiktok' | 'dancer' }
   /** `ref`: the SHA-256 of the uploaded picture. */
   | { source: 'upload'; ref: string };
+
+/** A Dancer's own gifts. The first is the one that her sticker shows. */
+export function ownGifts({ giftDancers }: Pick<RoomLiveConfig, 'giftDancers'>, dancerId: string): string[] {
+  return Object.keys(giftDancers).filter((giftId) => giftDancers[giftId] === dancerId);
+}

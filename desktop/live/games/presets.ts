@@ -4,19 +4,7 @@ import type { LiveCore } from '../config/live-core.ts';
 import { isPresetMode, type PresetEntry, type PresetSet, presetSet, settingsOf } from '../config/preset-set.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession } from '../config/room-sessions.ts';
-import type { Rounds } from '../session/rounds.ts';
-
-/** The mode of a round → the modes whose settings it plays by. */
-const ROUND_MODES: ReadonlyMap<string, PresetMode[]> = new Map([
-  ['free', ['sticker', 'free']],
-  ['duel', ['duel']],
-  ['duel-revive', ['duel']],
-  ['solo', ['solo']],
-  ['solo-fever', ['solo']],
-  ['multipk', ['multipk']],
-  ['tu-do', ['tudo']],
-  ['giai', ['giai']],
-]);
+import { playedIn, type Rounds } from '../session/rounds.ts';
 
 interface Refusals {
   apply: string;
@@ -132,11 +120,13 @@ export class Presets {
     return this.presetsView(roomId);
   }
 
+  /** The modes by whose settings the running round is played. */
   #locked(roomId: string): PresetMode[] {
     const { ledger } = this.#core;
     const session = currentSession(ledger, roomId);
-    const round = session && ledger.sessions.currentRound(session.id);
-    return ROUND_MODES.get(round?.mode ?? '') ?? [];
+    const game = playedIn(session && ledger.sessions.currentRound(session.id));
+    if (game === null) return [];
+    return game === 'free' ? ['sticker', 'free'] : [game];
   }
 
   /** A Duel or a Solo that is over still stands on the widgets, but nothing more is played by its settings. */

@@ -6,6 +6,7 @@ import { refuse, whole } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession, roomOfSession } from '../config/room-sessions.ts';
+import { ownValue } from '../ledger/rules.ts';
 import { deadlineOf, type LedgerRound, type LedgerSession } from '../ledger/sessions.ts';
 import type { Timer } from '../timers.ts';
 
@@ -15,6 +16,8 @@ export interface RoundFormat {
   standing(roomId: string, sessionId: string): Standing | null;
   /** Who is on stage in the round that it waits for; null leaves it to those who are there today. */
   stage(match: MatchRound): readonly string[] | null;
+  /** A round of its own has opened: the match steps into it, by what the round says of itself. */
+  roundOpened(match: MatchRound): void;
   /** The round that it waited for has closed. */
   roundEnded(match: MatchRound): void;
   /** A gift or a bonus was counted in the round that it waits for; a target that is reached may end it. */
@@ -33,6 +36,18 @@ export interface MatchRound {
   sessionId: string;
   round: LedgerRound;
 }
+
+/** The mode of a round → what it is played in. */
+const PLAYED_IN = {
+  free: 'free',
+  duel: 'duel',
+  'duel-revive': 'duel',
+  solo: 'solo',
+  'solo-fever': 'solo',
+  multipk: 'multipk',
+  'tu-do': 'tudo',
+  giai: 'giai',
+} as const;
 
 /** What is about to start → the formats under way that it waits for, and the refusal for each. */
 const WAITS_FOR: Readonly<Record<GameFormat | 'free', Partial<Record<GameFormat, string>>>> = {
@@ -111,8 +126,13 @@ export class Rounds {
     return this.#formatOf(name).standing(roomId, sessionId);
   }
 
-  /** The one way in which every game opens a round. `config` is kept with it. */
-  openRound(sessionId: string, mode: string, durationSec: number, config: Record<string, unknown> = {}): number {
+  /** The one way in which every game opens a round, and tells its format of it. `config` is kept with it. */
+  openRound(
+    sessionId: string,
+    mode: keyof typeof PLAYED_IN,
+    durationSec: number,
+    config: Record<string, unknown> = {},
+  ): number {
     const at = this.#core.timers.now();
     const deadline = durationSec > 0 && { durationSec, endsAt: at + durationSec * 1000 };
     const id = this.#core.ledger.sessions.startRound(sessionId, {
@@ -122,6 +142,7 @@ export class Rounds {
       at,
     });
     this.scheduleRoundEnd(sessionId);
+    this.#afterRoundStart(sessionId);
     return id;
   }
 
@@ -167,15 +188,17 @@ export class Rounds {
   }
 
   /**
-   * Takes up an open session when the app starts. It may have died between the end of a round and the save of its match,
-   * or between a gift and the look at the target. A round whose time ran out meanwhile ends now, at its deadline.
+   * Takes up an open session when the app starts. It may have died between the start or the end of a round and the save of
+   * its match, or between a gift and the look at the target. A round whose time ran out meanwhile ends now, at its
+   * deadline.
    */
   resume(sessionId: string): void {
     try {
-      for (const { format, match } of this.#waiting(sessionId)) {
-        if (match.round.endedAt === null) format.giftCounted?.(match);
-        else this.#afterRoundEnd(sessionId, match.round.id);
+      for (const { match } of this.#waiting(sessionId)) {
+        if (match.round.endedAt !== null) this.#afterRoundEnd(sessionId, match.round.id);
       }
+      if (this.#waiting(sessionId).length === 0) this.#afterRoundStart(sessionId);
+      this.giftCounted(sessionId);
     } finally {
       this.scheduleRoundEnd(sessionId);
     }
@@ -269,6 +292,15 @@ export class Rounds {
     return session.rules.members.length > 0 ? session.rules.members : fallback;
   }
 
+  #afterRoundStart(sessionId: string): void {
+    const { ledger } = this.#core;
+    const roomId = roomOfSession(ledger, sessionId);
+    const round = ledger.sessions.currentRound(sessionId);
+    const game = playedIn(round);
+    if (roomId !== null && round && game && game !== 'free')
+      this.#formatOf(game).roundOpened({ roomId, sessionId, round });
+  }
+
   #afterRoundEnd(sessionId: string, roundId: number): void {
     const { ledger } = this.#core;
     const roomId = roomOfSession(ledger, sessionId);
@@ -298,6 +330,11 @@ export class Rounds {
       at: this.#core.timers.now(),
     });
   }
+}
+
+/** The format of a round, or `free` for a plain one; null without a round. */
+export function playedIn(round: LedgerRound | null): GameFormat | 'free' | null {
+  return (round && ownValue<GameFormat | 'free'>(PLAYED_IN, round.mode)) ?? null;
 }
 
 export function toRoundView(round: LedgerRound): RoundView {

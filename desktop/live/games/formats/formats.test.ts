@@ -67,6 +67,51 @@ test('a match whose round closed just before a crash moves on at the next start,
   }
 });
 
+test('a match whose round opened just before a crash is in that round at the next start', (t) => {
+  type Games = ReturnType<typeof openGames>;
+  const cases: Record<string, (games: Games) => () => unknown> = {
+    bout({ room }) {
+      room.formats().duel.duelReady(ROOM);
+      return () => room.formats().duel.duelStart(ROOM);
+    },
+    revive({ room, start }) {
+      room.set({ duel: { reviveStreak: 1 } });
+      start.duel();
+      room.live.rounds.endRound(ROOM);
+      room.formats().duel.duelNext(ROOM);
+      room.formats().duel.duelStart(ROOM);
+      room.gift('chi');
+      room.live.rounds.endRound(ROOM);
+      return () => room.formats().duel.duelRevive(ROOM, 5);
+    },
+    solo: ({ start }) => start.solo,
+    fever({ room, start }) {
+      start.solo();
+      room.gift('an', 5000);
+      return () => room.formats().solo.soloFever(ROOM);
+    },
+    multipk: ({ start }) => start.multipk,
+    tudo: ({ start }) => start.tudo,
+    giai({ room }) {
+      room.formats().giai.giaiStart(ROOM);
+      return () => room.formats().giai.giaiTurnStart(ROOM, null);
+    },
+  };
+  for (const [name, prepare] of Object.entries(cases)) {
+    const games = openGames(t);
+    const { room, file } = games;
+    const matches = () => GAME_FORMATS.map((format) => room.view()[format]);
+    const open = prepare(games);
+    const unsaved = readFileSync(file);
+    open();
+    const before = matches();
+    room.restart(() => writeFileSync(file, unsaved));
+    assert.deepEqual(matches(), before, name);
+    room.restart();
+    assert.deepEqual(matches(), before, `${name}, and only once`);
+  }
+});
+
 test('a turn whose target was reached just before a crash ends at that gift', (t) => {
   const { room, start } = openGames(t);
   room.set({ tudo: { targetOn: true, target: 1, onReach: 'stop' } });

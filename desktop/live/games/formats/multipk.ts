@@ -42,9 +42,7 @@ export class Multipk implements RoundFormat {
       currentSession(this.#core.ledger, roomId) ?? refuse('Bắt đầu thu quà hoặc gửi quà thử trước khi mở Multi-PK.');
     rounds.assertNothingRuns(roomId, sessionId, 'multipk');
     const config = rooms.roomConfig(roomId);
-    const roundId = rounds.openRound(sessionId, 'multipk', config.multipk.roundSec, { stage: lineup(config) });
-    const number = (this.#match.of(roomId, sessionId)?.number ?? 0) + 1;
-    this.#match.save(roomId, { sessionId, roundId, number, phase: 'pk' });
+    rounds.openRound(sessionId, 'multipk', config.multipk.roundSec, { stage: lineup(config) });
   }
 
   multipkEnd(roomId: string): void {
@@ -92,6 +90,11 @@ export class Multipk implements RoundFormat {
 
   stage({ round }: MatchRound): string[] {
     return stageOf(round);
+  }
+
+  roundOpened({ roomId, sessionId, round }: MatchRound): void {
+    const number = (this.#match.of(roomId, sessionId)?.number ?? 0) + 1;
+    this.#match.save(roomId, { sessionId, roundId: round.id, number, phase: 'pk' });
   }
 
   roundEnded({ roomId, sessionId, round }: MatchRound): void {

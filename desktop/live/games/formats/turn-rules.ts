@@ -25,6 +25,11 @@ export function turnOf(round: LedgerRound, performer: string, events: readonly R
   return { roundId, performer, startedAt, endsAt: deadlineOf(round), endedAt, target, ...turnScore(events, target) };
 }
 
+/** The Dancer of a Solo or of a turn in the free mode. */
+export function performerOf({ config }: LedgerRound): string {
+  return String(config.performer);
+}
+
 /** The events are in time order. */
 export function turnScore(
   events: readonly ReceivedTimelineEntry[],

@@ -1,6 +1,6 @@
 import type { DuelPair } from '../../../../../common/live/format-actions.ts';
 import type { DuelView } from '../../../../../common/live/format-views.ts';
-import type { DuelSettings } from '../../../../../common/live/game-settings.ts';
+import { type DuelSettings, NO_REVIVE } from '../../../../../common/live/game-settings.ts';
 import { refuse } from '../../../checks.ts';
 import { tidy } from '../../../ledger/boards.ts';
 import { ownValue } from '../../../ledger/rules.ts';
@@ -9,8 +9,6 @@ import { ownValue } from '../../../ledger/rules.ts';
 
 type Votes = DuelView['votes'];
 type Winner = DuelSettings['tiePolicy'];
-
-const NEVER_REVIVE = 99;
 
 export interface DuelState {
   sessionId: string;
@@ -70,7 +68,7 @@ export function finishBout(
     phase: 'result',
     bouts: [...state.bouts, { number: state.bouts.length + 1, ...fought, winner, revived: false }],
     points: credit(credit(state.points, fought.defender, gains.defender), fought.challenger, gains.challenger),
-    reviveAvailable: winner === 'challenger' && reviveStreak < NEVER_REVIVE && state.streak >= reviveStreak,
+    reviveAvailable: winner === 'challenger' && reviveStreak < NO_REVIVE && state.streak >= reviveStreak,
   };
 }
 

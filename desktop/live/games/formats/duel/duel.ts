@@ -6,7 +6,7 @@ import type { LiveCore } from '../../../config/live-core.ts';
 import { currentSession } from '../../../config/room-sessions.ts';
 import { ownValue } from '../../../ledger/rules.ts';
 import { deadlineOf } from '../../../ledger/sessions.ts';
-import type { MatchRound, RoundFormat } from '../../../session/rounds.ts';
+import { type MatchRound, playedIn, type RoundFormat } from '../../../session/rounds.ts';
 import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
 import { type MatchKind, SavedMatch } from '../saved-match.ts';
 import { aFlag, aNumber, anyOf, aText, listOf, mapOf, orAbsent, orNull, recordOf } from '../shapes.ts';
@@ -82,8 +82,7 @@ export class Duel implements RoundFormat {
     if (state?.phase !== 'ready') refuse('Bấm Chuẩn bị Duel trước.');
     const { sessionId, defender, challenger } = state;
     const { boutSec } = this.#settings(roomId);
-    const roundId = this.#parts.rounds.openRound(sessionId, 'duel', boutSec, { defender, challenger });
-    this.#match.save(roomId, { ...state, phase: 'bout', roundId });
+    this.#parts.rounds.openRound(sessionId, 'duel', boutSec, { defender, challenger });
   }
 
   /** `votes`: how many the beaten defender needs to keep the stage. */
@@ -93,8 +92,7 @@ export class Duel implements RoundFormat {
     const target = whole(votes, 1, Number.MAX_SAFE_INTEGER, 'Nhập số phiếu cần để hồi sinh.');
     const { sessionId, defender } = state;
     const { reviveSec } = this.#settings(roomId);
-    const roundId = this.#parts.rounds.openRound(sessionId, 'duel-revive', reviveSec, { defender, target });
-    this.#match.save(roomId, { ...state, phase: 'revive', roundId, reviveTarget: target });
+    this.#parts.rounds.openRound(sessionId, 'duel-revive', reviveSec, { defender, target });
   }
 
   duelNext(roomId: string): void {
@@ -109,9 +107,7 @@ export class Duel implements RoundFormat {
     const { ledger } = this.#core;
     const session = currentSession(ledger, roomId);
     const round = session && ledger.sessions.currentRound(session.id);
-    if (session && (round?.mode === 'duel' || round?.mode === 'duel-revive')) {
-      this.#parts.rounds.stopRound(session.id, round.id);
-    }
+    if (session && round && playedIn(round) === 'duel') this.#parts.rounds.stopRound(session.id, round.id);
     this.#match.save(roomId, null);
   }
 
@@ -150,6 +146,17 @@ export class Duel implements RoundFormat {
   stage({ roomId, sessionId }: MatchRound): string[] | null {
     const state = this.#match.of(roomId, sessionId);
     return state?.challenger ? [state.defender, state.challenger] : null;
+  }
+
+  roundOpened({ roomId, sessionId, round: { id: roundId, mode, config } }: MatchRound): void {
+    const state = this.#match.of(roomId, sessionId);
+    // After several failed saves the file may hold an earlier pair.
+    if (!state || state.defender !== config.defender) return;
+    if (mode === 'duel' && state.phase === 'ready' && state.challenger === config.challenger) {
+      this.#match.save(roomId, { ...state, phase: 'bout', roundId });
+    } else if (mode === 'duel-revive' && state.reviveAvailable) {
+      this.#match.save(roomId, { ...state, phase: 'revive', roundId, reviveTarget: Number(config.target) });
+    }
   }
 
   roundEnded({ roomId, sessionId, round }: MatchRound): void {

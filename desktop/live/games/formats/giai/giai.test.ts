@@ -134,6 +134,17 @@ test('a newcomer never inherits the turns of one who was removed', (t) => {
   assert.deepEqual(ids(giaiSetups.giaiPaste(ROOM, 'E\nF', true)), ['c1', 'c2']);
 });
 
+test('a new stage never inherits the turns or the result of one that was removed', (t) => {
+  const { room, giai, turn, board } = openGiai(t, [{ name: 'Một' }]);
+  const replaceStage = () => room.set({ giai: { stages: [{ name: 'Mới' }] } }).giai.stages[0]?.id;
+  giai.giaiStart(ROOM);
+  turn('c1', 7);
+  assert.deepEqual([replaceStage(), board()], ['s2', ['A 0+', 'B 0+', 'C 0+']]);
+  giai.giaiReview(ROOM);
+  giai.giaiPublish(ROOM, null);
+  assert.deepEqual([replaceStage(), room.view().giai?.advanced], ['s3', null]);
+});
+
 test('a paste brings known codes up to date, and templates carry the stages between rooms', (t) => {
   const { room, giai, giaiSetups: setups } = openGiai(t, [{ name: 'Một', n: 7 }]);
   room.set({ giai: { contestants: [{ id: 'c5', name: 'A', code: '1', team: 'Đỏ', dancerId: 'an' }] } });

@@ -68,25 +68,18 @@ export class Giai implements RoundFormat {
   /** Null: the next of the queue. Answers the id of the turn's round. */
   giaiTurnStart(roomId: string, contestantId: string | null): number {
     const { rounds } = this.#parts;
-    const { state, stage, turns, next } = this.#run(roomId, ['ready', 'between']);
+    const { state, stage, next } = this.#run(roomId, ['ready', 'between']);
     if (stage.kind !== 'tung') refuse('Chặng này không tính điểm, không có lượt thi.');
     rounds.assertNothingRuns(roomId, state.sessionId, 'giai');
     const id = contestantId ?? next ?? refuse('Mọi thí sinh của chặng đã thi. Bấm Kết thúc chặng.');
     assertQueued(state, id);
-    const roundId = rounds.openRound(state.sessionId, 'giai', stage.turnSec, {
+    return rounds.openRound(state.sessionId, 'giai', stage.turnSec, {
       stageId: stage.id,
       contestantId: id,
       target: stage.targetOn ? stage.target : null,
       onReach: stage.onReach,
       performer: this.#contestant(roomId, id)?.dancerId ?? null,
     });
-    const name = this.#name(roomId, id);
-    this.#save(
-      roomId,
-      { ...state, phase: 'turn', current: id, roundId, scene: state.scene === 'off' ? 'off' : 'card' },
-      turns.some(({ performer }) => performer === id) ? `Thi lại · ${name}` : `Lượt bắt đầu · ${name}`,
-    );
-    return roundId;
   }
 
   giaiTurnEnd(roomId: string): void {
@@ -227,6 +220,21 @@ export class Giai implements RoundFormat {
 
   giftCounted(match: MatchRound): void {
     stopAtTarget(this.#core, this.#parts.rounds, match, contestantKey(contestantOf(match.round)));
+  }
+
+  roundOpened({ roomId, sessionId, round }: MatchRound): void {
+    const state = this.#match.of(roomId, sessionId);
+    const run = state && stageRun(this.#core.ledger, this.#setup(roomId), state);
+    // After several failed saves the file may hold an earlier stage.
+    if (!state || !run || run.stage.id !== round.config.stageId) return;
+    const id = contestantOf(round);
+    const isRetake = run.turns.some(({ performer, roundId }) => performer === id && roundId !== round.id);
+    const name = this.#name(roomId, id);
+    this.#save(
+      roomId,
+      { ...state, phase: 'turn', current: id, roundId: round.id, scene: state.scene === 'off' ? 'off' : 'card' },
+      isRetake ? `Thi lại · ${name}` : `Lượt bắt đầu · ${name}`,
+    );
   }
 
   roundEnded({ roomId, sessionId, round }: MatchRound): void {

@@ -36,6 +36,13 @@ test('every gift lifts the performer, and the last level opens a Fever Time with
   assert.throws(() => solo.soloStart(ROOM, 'la'), /Chọn Dancer biểu diễn Solo/);
 });
 
+test('a gift in the millisecond in which Fever Time begins counts once', (t) => {
+  const { room, solo, view } = openSolo(t);
+  room.live.gifts.simulate(ROOM, { giftId: 'hoa', units: 4 });
+  solo.soloFever(ROOM);
+  assert.deepEqual([view().base.score, view().fever?.score, view().total], [4, 0, 4]);
+});
+
 test('Fever Time is earned within the base time, and can be started after it', (t) => {
   const { room, solo, view } = openSolo(t);
   room.gift('an', 3);

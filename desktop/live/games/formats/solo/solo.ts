@@ -10,7 +10,7 @@ import { type MatchRound, type RoundFormat, toRoundView } from '../../../session
 import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
 import { type MatchKind, SavedMatch } from '../saved-match.ts';
 import { aNumber, anyOf, aText, orNull, recordOf } from '../shapes.ts';
-import { turnScore } from '../turn-rules.ts';
+import { performerOf, turnScore } from '../turn-rules.ts';
 import { feverDuration, feverUnlocked, progress } from './solo-rules.ts';
 
 interface SoloState {
@@ -54,8 +54,7 @@ export class Solo implements RoundFormat {
     rounds.assertNothingRuns(roomId, sessionId, 'solo');
     const config = rooms.roomConfig(roomId);
     if (!inRoster(config)(performer)) refuse('Chọn Dancer biểu diễn Solo.');
-    const baseRoundId = rounds.openRound(sessionId, 'solo', config.solo.baseSec, { performer });
-    this.#match.save(roomId, { sessionId, performer, phase: 'base', baseRoundId, feverRoundId: null });
+    rounds.openRound(sessionId, 'solo', config.solo.baseSec, { performer });
   }
 
   soloFever(roomId: string): void {
@@ -68,8 +67,7 @@ export class Solo implements RoundFormat {
     const { endsAt, endedAt } = view.base;
     const seconds = feverDuration(config.solo, endedAt === null ? endsAt : null, this.#core.timers.now());
     rounds.stopRound(sessionId, baseRoundId);
-    const feverRoundId = rounds.openRound(sessionId, 'solo-fever', seconds, { performer });
-    this.#match.save(roomId, { ...state, phase: 'fever', feverRoundId });
+    rounds.openRound(sessionId, 'solo-fever', seconds, { performer });
   }
 
   /** Its result stays on the widgets. */
@@ -98,7 +96,11 @@ export class Solo implements RoundFormat {
     const base = scored(baseRound, baseEvents);
     const feverRound = state.feverRoundId === null ? null : this.#match.round(state);
     const fever = feverRound && {
-      ...scored(feverRound, received(feverRound, performer)),
+      // Both rounds may hold the millisecond in which one followed the other; its gifts count once.
+      ...scored(
+        feverRound,
+        received({ ...feverRound, startedAt: Math.max(feverRound.startedAt, baseEnd + 1) }, performer),
+      ),
       durationSec: toRoundView(feverRound).durationSec,
     };
     const total = tidy(base.score + (fever?.score ?? 0));
@@ -124,6 +126,16 @@ export class Solo implements RoundFormat {
   /** Her score has every gift anyway; in the books those that wait belong to all who are there. */
   stage(): null {
     return null;
+  }
+
+  roundOpened({ roomId, sessionId, round }: MatchRound): void {
+    const performer = performerOf(round);
+    const state = this.#match.of(roomId, sessionId);
+    if (round.mode === 'solo') {
+      this.#match.save(roomId, { sessionId, performer, phase: 'base', baseRoundId: round.id, feverRoundId: null });
+    } else if (state?.performer === performer) {
+      this.#match.save(roomId, { ...state, phase: 'fever', feverRoundId: round.id });
+    }
   }
 
   roundEnded({ roomId, sessionId }: MatchRound): void {

@@ -3,13 +3,12 @@ import type { RoomLiveConfig } from '../../../../../common/live/live-config.ts';
 import { refuse } from '../../../checks.ts';
 import type { LiveCore } from '../../../config/live-core.ts';
 import { currentSession } from '../../../config/room-sessions.ts';
-import type { LedgerRound } from '../../../ledger/sessions.ts';
 import type { MatchRound, RoundFormat } from '../../../session/rounds.ts';
 import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
 import { type MatchKind, SavedMatch } from '../saved-match.ts';
 import { aNumber, anyOf, aText, recordOf } from '../shapes.ts';
 import { stopAtTarget } from '../stop-at-target.ts';
-import { type Turn, turnOf, turnView } from '../turn-rules.ts';
+import { performerOf, type Turn, turnOf, turnView } from '../turn-rules.ts';
 import { nextInOrder, ranking } from './tudo-rules.ts';
 
 interface TudoState {
@@ -49,19 +48,15 @@ export class Tudo implements RoundFormat {
 
   /** Answers the id of the turn's round. The turn keeps the target with which it starts. */
   tudoStart(roomId: string, performer: string): number {
-    const { ledger } = this.#core;
     const { rooms, rounds } = this.#parts;
     const { id: sessionId } =
-      currentSession(ledger, roomId) ?? refuse('Bắt đầu thu quà hoặc gửi quà thử trước khi mở lượt Chế độ tự do.');
+      currentSession(this.#core.ledger, roomId) ??
+      refuse('Bắt đầu thu quà hoặc gửi quà thử trước khi mở lượt Chế độ tự do.');
     rounds.assertNothingRuns(roomId, sessionId, 'tudo');
     const config = rooms.roomConfig(roomId);
     if (!inRoster(config)(performer)) refuse('Chọn Dancer lên sân.');
     const { turnSec, targetOn, target, onReach } = config.tudo;
-    const turn = { performer, target: targetOn ? target : null, onReach };
-    const roundId = rounds.openRound(sessionId, 'tu-do', turnSec, turn);
-    const since = this.#match.of(roomId, sessionId)?.since ?? ledger.sessions.round(sessionId, roundId)?.startedAt ?? 0;
-    this.#match.save(roomId, { sessionId, since, roundId, performer, phase: 'turn' });
-    return roundId;
+    return rounds.openRound(sessionId, 'tu-do', turnSec, { performer, target: targetOn ? target : null, onReach });
   }
 
   tudoEnd(roomId: string): void {
@@ -123,12 +118,13 @@ export class Tudo implements RoundFormat {
     stopAtTarget(this.#core, this.#parts.rounds, match, performerOf(match.round));
   }
 
+  roundOpened({ roomId, sessionId, round }: MatchRound): void {
+    const since = this.#match.of(roomId, sessionId)?.since ?? round.startedAt;
+    this.#match.save(roomId, { sessionId, since, roundId: round.id, performer: performerOf(round), phase: 'turn' });
+  }
+
   roundEnded({ roomId, sessionId }: MatchRound): void {
     const state = this.#match.of(roomId, sessionId);
     if (state) this.#match.save(roomId, { ...state, phase: 'after' });
   }
-}
-
-function performerOf({ config }: LedgerRound): string {
-  return String(config.performer);
 }
