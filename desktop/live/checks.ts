@@ -24,6 +24,14 @@ export function whole(value: unknown, minimum: number, maximum: number, refusal:
   return isWhole(value, minimum, maximum) ? value : refuse(refusal);
 }
 
+export function wholeOr(
+  value: unknown,
+  { min, max = Number.MAX_SAFE_INTEGER }: { min: number; max?: number },
+  otherwise: number,
+): number {
+  return isWhole(value, min, max) ? value : otherwise;
+}
+
 export function oneOf<Choice extends string>(value: unknown, choices: readonly Choice[], refusal: string): Choice {
   return choices.find((choice) => choice === value) ?? refuse(refusal);
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AUTO_KINDS } from '../../common/live/profile-card.ts';
 import { LiveService } from './live-service.ts';
+import { picture } from './testing/packs.ts';
 import { quietTimers } from './timers.ts';
 
 const GIFTS = 20_000;
@@ -15,17 +16,23 @@ try {
   const timers = { ...quietTimers, now: () => now };
   const live = new LiveService({ dir, protect, timers, fetchImage: async () => Response.error() });
   const ids = Array.from({ length: 24 }, (_, index) => `dancer-${index}`);
+  const face = (index: number) => picture(64, 64, `#${String(index).padStart(6, '0')}`);
+  const portraits = await Promise.all(
+    ids.map(async (id, index) => ({ id, avatar: `data:image/png;base64,${(await face(index)).toString('base64')}` })),
+  );
+  await live.avatars.setDancerAvatars(portraits, () => {});
+  const photos: string[] = [];
+  while (photos.length < 200) photos.push(await live.avatars.saveUploadedAvatar(await face(photos.length)));
   const { giftDancers } = live.rooms.setRoomConfig('phong', {
     roster: ids.map((id) => ({ id, name: `Dancer ${id}` })),
     giftDancers: Object.fromEntries(ids.map((id, index) => [index + 100, id])),
     gameplayGifts: Array.from({ length: 12 }, (_, index) => ({ giftId: index, show: 'both', durationSec: 60 })),
-    duel: { order: ids },
-    multipk: { order: ids, slots: 5 },
+    duel: { order: ids, boutSec: 0 },
+    solo: { baseSec: 0 },
+    multipk: { order: ids, slots: 5, roundSec: 0 },
+    tudo: { turnSec: 0, targetOn: true, target: 100_000_000, onReach: 'stop' },
     giai: {
-      contestants: Array.from({ length: 200 }, (_, index) => ({
-        name: `Thí sinh ${index}`,
-        dancerId: ids[index % 24],
-      })),
+      contestants: photos.map((photo, index) => ({ name: `Thí sinh ${index}`, dancerId: ids[index % 24], photo })),
       stages: Array.from({ length: 20 }, (_, index) => ({ name: `Chặng ${index}`, start: 'carry', n: 200 })),
     },
     extras: {
@@ -38,15 +45,20 @@ try {
       },
     },
   });
-  live.gifts.simulate('phong', { giftId: '100', members: ids });
-  const [session] = live.ledger.sessions.openSessions();
+  const newSession = () => {
+    live.capture.endSession('phong');
+    now++;
+    live.gifts.simulate('phong', { giftId: '100', members: ids });
+    return live.ledger.sessions.openSessions()[0]?.id ?? '';
+  };
+  let sessionId = newSession();
   const gifts = Object.keys(giftDancers);
   let sent = 0;
   const send = () => {
     const viewer = `viewer-${(++sent * 7919) % 5000}`;
     const giftId = gifts[sent % 40] ?? String(sent % 12);
     const message = { msgId: String(sent), userId: viewer, nickname: viewer, giftId, diamondCount: sent % 99 };
-    live.ledger.booking.ingest(session?.id ?? '', message, { receivedAt: ++now });
+    live.ledger.booking.ingest(sessionId, message, { receivedAt: ++now });
     now++;
   };
 
@@ -71,21 +83,24 @@ try {
   }
   giaiTurn();
   measure('a tournament of 200 in its 20th stage, after 400 turns');
-  giai.giaiClose('phong');
-  duel.duelReady('phong');
-  duel.duelStart('phong');
-  measure('a Duel');
-  duel.duelEnd('phong');
-  solo.soloStart('phong', 'dancer-0');
-  measure('a Solo');
-  solo.soloClose('phong');
-  multipk.multipkStart('phong');
-  measure('a PK of five');
-  multipk.multipkClose('phong');
+
+  // A round without a countdown may take in a whole evening.
+  const evening = (game: string, start: () => unknown) => {
+    sessionId = newSession();
+    sent = 0;
+    perform(start, () => measure(game), GIFTS);
+  };
+  evening('one Duel bout', () => {
+    duel.duelReady('phong');
+    duel.duelStart('phong');
+  });
+  evening('one Solo', () => solo.soloStart('phong', 'dancer-0'));
+  evening('one PK of five', () => multipk.multipkStart('phong'));
   const tudoTurn = () => tudo.tudoStart('phong', `dancer-${sent % 24}`);
-  for (let turn = 0; turn < 100; turn++) perform(tudoTurn, () => tudo.tudoEnd('phong'), 5);
-  tudoTurn();
-  measure('the free mode, after 100 turns');
+  evening('the 101st turn of the free mode, towards a target', () => {
+    for (let turn = 0; turn < 100; turn++) perform(tudoTurn, () => tudo.tudoEnd('phong'), 1);
+    tudoTurn();
+  });
   live.ledger.db.exec('PRAGMA synchronous = FULL');
   live.on('changed', () => {});
 

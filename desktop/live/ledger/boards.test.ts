@@ -222,7 +222,7 @@ test('what happens while a long live is read into memory shows on its boards', a
   const units = ledger.boards.recentGifts(session, 2000).map((gift) => gift.units);
   assert.deepEqual(units.reverse(), [...Array.from({ length: 1100 }, (_, index) => index + 1), 1, 1]);
   assert.deepEqual(
-    ledger.boards.exportGifts(session).map((gift) => gift.units),
+    Array.from(ledger.boards.exportGifts(session), (gift) => gift.units),
     units,
   );
 });

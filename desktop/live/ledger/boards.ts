@@ -129,15 +129,17 @@ export class LedgerBoards {
     return this.#kept.of(sessionId).giftCounts();
   }
 
-  /** Every point the Dancers got or lost, in time order. */
-  timeline(sessionId: string, { roundId = null }: Scope = {}): TimelineEntry[] {
-    const timeline = this.#kept.of(sessionId).credits([this.#sessions.window(sessionId, roundId)]);
+  /** Every point the Dancers got or lost, in time order. Ask anew after the session has changed. */
+  timeline(sessionId: string, { roundId = null }: Scope = {}): readonly TimelineEntry[] {
+    const credits = this.#kept.of(sessionId).credits([this.#sessions.window(sessionId, roundId)]);
     const adjustments = this.#store.all<TimelineEntry>(
       `SELECT at, dancer_id AS dancerId, 'adjust' AS rule, 0 AS units, points FROM adjustments
        WHERE session_id = ?1 AND (?2 IS NULL OR round_id = ?2) ORDER BY id`,
       sessionId,
       roundId,
     );
+    if (adjustments.length === 0) return credits;
+    const timeline = credits.slice();
     for (const adjustment of adjustments) insertByTime(timeline, adjustment);
     return timeline;
   }
@@ -167,13 +169,8 @@ export class LedgerBoards {
     return this.#kept.of(sessionId).gifts().slice(-limit).reverse();
   }
 
-  /** Every gift of the session in booking order, as reports take them. */
-  exportGifts(sessionId: string): ExportedGift[] {
-    return [...this.streamGifts(sessionId)];
-  }
-
-  /** The same, read bit by bit: a long live takes a while, and other work can go on in between. */
-  *streamGifts(sessionId: string): Generator<ExportedGift, void> {
+  /** Every gift of the session in booking order, as reports take them. Read bit by bit: other work can go on between. */
+  *exportGifts(sessionId: string): Generator<ExportedGift, void> {
     for (const gifts of sessionGifts(this.#store, sessionId)) {
       for (const gift of gifts) {
         const { rule, parts = [] } = gift.allocation ?? {};

@@ -20,8 +20,8 @@ export interface SessionBoards {
   gifters(leastDiamonds: number): number;
   /** By gift id, in the order in which each was first booked. */
   giftCounts(): ReadonlyMap<string, GiftCount>;
-  /** Every Dancer's part of every gift, in time order. */
-  credits(times: readonly Period[]): TimelineEntry[];
+  /** Every Dancer's part of every gift, in time order. No copy: it may grow with the next gift. */
+  credits(times: readonly Period[]): readonly TimelineEntry[];
   /** Every gift, whoever it was credited to, in time order. */
   receipts(time: Period): ReceivedTimelineEntry[];
 }

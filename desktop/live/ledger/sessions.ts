@@ -55,6 +55,10 @@ const SESSIONS = `SELECT id, team_id AS teamId, tiktok_account AS tiktokAccount,
 const ROUNDS = `SELECT id, ROW_NUMBER() OVER (ORDER BY id) AS number, mode, config, started_at AS startedAt,
   ended_at AS endedAt FROM rounds WHERE session_id = ?`;
 
+/** For a single round: every gift asks for one, and numbering all of a tournament's would cost more than its booking. */
+const NUMBERED_ROUND = `SELECT id, (SELECT COUNT(*) FROM rounds WHERE session_id = ?1 AND id <= round.id) AS number, mode,
+  config, started_at AS startedAt, ended_at AS endedAt FROM rounds AS round WHERE session_id = ?1`;
+
 const ROUND = `SELECT id, session_id AS sessionId, config, started_at AS startedAt, ended_at AS endedAt
   FROM rounds WHERE id = ?`;
 
@@ -235,19 +239,19 @@ export class LedgerSessions {
 
   /** Null for one that is not the session's. */
   round(sessionId: string, roundId: number): LedgerRound | null {
-    const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE id = ?`, sessionId, roundId);
+    const row = this.#store.one<RoundRow>(`${NUMBERED_ROUND} AND id = ?2`, sessionId, roundId);
     return row ? toRound(row) : null;
   }
 
   /** The open round. A timed one stays open after its deadline until someone ends it. */
   currentRound(sessionId: string): LedgerRound | null {
-    const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) WHERE endedAt IS NULL`, sessionId);
+    const row = this.#store.one<RoundRow>(`${NUMBERED_ROUND} AND ended_at IS NULL`, sessionId);
     return row ? toRound(row) : null;
   }
 
   /** The round opened last, open or ended. */
   lastRound(sessionId: string): LedgerRound | null {
-    const row = this.#store.one<RoundRow>(`SELECT * FROM (${ROUNDS}) ORDER BY id DESC LIMIT 1`, sessionId);
+    const row = this.#store.one<RoundRow>(`${NUMBERED_ROUND} ORDER BY id DESC LIMIT 1`, sessionId);
     return row ? toRound(row) : null;
   }
 

@@ -147,8 +147,8 @@ export class CreditTally implements Tally {
     }
   }
 
-  credits(): TimelineEntry[] {
-    return this.#entries.slice();
+  credits(): readonly TimelineEntry[] {
+    return this.#entries;
   }
 }
 

@@ -56,7 +56,7 @@ export class Reports {
     const { ledger, timers } = this.#core;
     const session = ledger.sessions.session(sessionId);
     const gifts: ExportedGift[] = [];
-    for await (const gift of unhurried(ledger.boards.streamGifts(sessionId))) gifts.push(gift);
+    for await (const gift of unhurried(ledger.boards.exportGifts(sessionId))) gifts.push(gift);
     const { roomName, roster } = this.#rooms.roomConfig(roomOfTeam(session.teamId));
     return sessionWorkbook({
       session,

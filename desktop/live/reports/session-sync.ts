@@ -80,7 +80,7 @@ export class SessionSync {
     const { id, teamId: roomId, tiktokAccount, source, startedAt, endedAt } = ledger.sessions.session(sessionId);
     const roomName = this.#rooms.roomName(roomId) || null;
     const gifts: UploadedGift[] = [];
-    for await (const gift of unhurried(ledger.boards.streamGifts(id))) gifts.push(gift);
+    for await (const gift of unhurried(ledger.boards.exportGifts(id))) gifts.push(gift);
     return {
       format: 1,
       device: hostname(),

@@ -151,12 +151,12 @@ test('the MC gives a gift of the room to Dancers, or puts it back', (t) => {
   const shares = () => live.ledger.booking.gift(1).allocation?.parts.map(({ dancerId }) => dancerId);
   live.gifts.assign('phong', 1, ['lan', 'mai']);
   assert.deepEqual([shares(), live.ledger.booking.gift(1).allocation?.reason], [['lan', 'mai'], 'MC gán người diễn']);
-  live.gifts.assign('phong', 1, null);
+  live.gifts.assign('phong', 1, []);
   assert.equal(shares(), undefined);
-  const refusals: [unknown, unknown, RegExp][] = [
-    [2, 'lan', /Quà không thuộc phòng này/],
-    ['1', 'lan', /Quà không thuộc phòng này/],
-    [9, 'lan', /Không tìm thấy bản ghi quà/],
+  const refusals: [unknown, string[], RegExp][] = [
+    [2, ['lan'], /Quà không thuộc phòng này/],
+    ['1', ['lan'], /Quà không thuộc phòng này/],
+    [9, ['lan'], /Không tìm thấy bản ghi quà/],
     [1, ['lan', 'lan'], /Danh sách Dancer nhận quà không hợp lệ/],
     [1, Array.from({ length: 25 }, (_, index) => `d${index}`), /Danh sách Dancer nhận quà không hợp lệ/],
   ];

@@ -95,17 +95,16 @@ export class Gifts {
     return outcome;
   }
 
-  /** Gives a booked gift to Dancers, in equal parts; null or an empty list puts it back among those that wait. */
-  assign(roomId: string, giftRef: unknown, dancerId: unknown, reason = 'MC gán quà'): void {
+  /** Gives a booked gift to Dancers, in equal parts; an empty list puts it back among those that wait. */
+  assign(roomId: string, giftRef: unknown, dancers: readonly string[]): void {
     const { ledger, timers } = this.#core;
     validRoom(roomId);
     const gift = isWhole(giftRef, 0, Number.MAX_SAFE_INTEGER) ? ledger.booking.gift(giftRef) : null;
     if (!gift || roomOfSession(ledger, gift.sessionId) !== roomId) refuse('Quà không thuộc phòng này.');
-    const list = Array.isArray(dancerId) ? dancerId : [dancerId].filter((id) => id !== null);
-    const dancerIds = lineUp(list, 24, 'Danh sách Dancer nhận quà không hợp lệ.');
+    const dancerIds = lineUp(dancers, 24, 'Danh sách Dancer nhận quà không hợp lệ.');
     ledger.corrections.assignGift(gift.id, dancerIds, {
       actor: 'mc',
-      reason: dancerIds.length > 1 ? 'MC gán người diễn' : reason,
+      reason: dancerIds.length > 1 ? 'MC gán người diễn' : 'MC gán quà',
       at: timers.now(),
     });
   }

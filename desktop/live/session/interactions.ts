@@ -1,6 +1,7 @@
+import { clamp } from '../../../common/clamp.ts';
 import type { Interactions } from '../../../common/live/overlay-state.ts';
-import { isRecord, isWhole } from '../../../common/record-checks.ts';
-import { cut, refuse } from '../checks.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import { cut, refuse, wholeOr } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import { currentSession } from '../config/room-sessions.ts';
 import type { LiveMessage, LiveSource } from '../sources/live-source.ts';
@@ -77,7 +78,7 @@ export class InteractionCounts {
     if (!session?.simulated) refuse('Gửi một quà thử trước để mở phiên thử.');
     const viewer = { userId: cut(userId, 80), uniqueId: '', nickname: cut(nickname || 'Khách thử', 120) };
     const interactions: Interaction[] = [
-      { kind: 'like', viewer, count: Math.min(Math.max(Math.round(count) || 1, 1), 10_000), total: 0 },
+      { kind: 'like', viewer, count: clamp(Math.round(count) || 1, 1, 10_000), total: 0 },
       { kind: 'follow' },
       { kind: 'share' },
       { kind: 'comment', viewer, text: cut(comment, 200) },
@@ -86,7 +87,9 @@ export class InteractionCounts {
     this.#count(roomId, session.id, interaction, this.#core.timers.now());
   }
 
+  /** Writes what the last second has counted. */
   close(): void {
+    if (this.#timers.size > 0) this.#save();
     for (const timer of this.#timers.values()) this.#core.timers.clearTimer(timer);
     this.#timers.clear();
   }
@@ -105,17 +108,22 @@ export class InteractionCounts {
 
   #touchRoom(roomId: string): void {
     if (this.#timers.has(roomId)) return;
-    const { timers, config, events } = this.#core;
+    const { timers, events } = this.#core;
     const tell = () => {
       this.#timers.delete(roomId);
-      try {
-        config.set('interactions', Object.fromEntries(this.#counts));
-      } catch {
-        // The next save takes them along.
-      }
+      this.#save();
       events.emit('changed', { roomId });
     };
     this.#timers.set(roomId, timers.setTimer(tell, TELL_AFTER_MS));
+  }
+
+  /** The open votes go along, as with every write of the file. */
+  #save(): void {
+    try {
+      this.#core.config.set('interactions', Object.fromEntries(this.#counts));
+    } catch {
+      // The next save takes them along.
+    }
   }
 }
 
@@ -127,6 +135,6 @@ function counted(counts: Interactions, interaction: Interaction): Interactions {
 
 function read(stored: unknown): Interactions {
   const { likes, follows, shares, comments } = isRecord(stored) ? stored : {};
-  const count = (value: unknown) => (isWhole(value, 0, Number.MAX_SAFE_INTEGER) ? value : 0);
+  const count = (value: unknown) => wholeOr(value, { min: 0 }, 0);
   return { likes: count(likes), follows: count(follows), shares: count(shares), comments: count(comments) };
 }

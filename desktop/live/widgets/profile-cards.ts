@@ -1,5 +1,5 @@
 import type { ProfileCardConfig } from '../../../common/live/extras-settings.ts';
-import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import { ownGifts, type RoomLiveConfig } from '../../../common/live/live-config.ts';
 import { type AutoKind, isAutoKind, type ProfileCardView } from '../../../common/live/profile-card.ts';
 import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
 import { isRecord } from '../../../common/record-checks.ts';
@@ -50,9 +50,7 @@ function profileCard(
   const dancer = config.roster.find((entry) => entry.id === dancerId);
   const [letter = ''] = (dancer?.name ?? card.name).normalize();
   const picture = () => (dancerId ? idols.dancerAvatar(config, dancerId) : null);
-  const giftIds = Object.keys(config.giftDancers).filter(
-    (giftId) => card.showGifts && config.giftDancers[giftId] === dancerId,
-  );
+  const giftIds = card.showGifts && dancerId ? ownGifts(config, dancerId) : [];
   return {
     id,
     label,

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import { ownGifts, type RoomLiveConfig } from '../../../common/live/live-config.ts';
 import type {
   DancerScore,
   ExtrasView,
@@ -147,12 +147,11 @@ export class Widgets {
   }
 
   #stickerTiles(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): StickerTile[] {
-    const { roster, sticker, teams, giftDancers } = config;
+    const { roster, sticker, teams } = config;
     const { giftTypes, icons } = this.#parts;
     const scores = session && this.#stickerScores(config, session, round);
-    const ownGifts = Object.entries(giftDancers);
     return roster.map(({ id, name, color }) => {
-      const giftId = ownGifts.find(([, dancerId]) => dancerId === id)?.[0] ?? null;
+      const [giftId = null] = ownGifts(config, id);
       const { score = 0, lastAt = null } = scores?.get(id) ?? {};
       return {
         id,

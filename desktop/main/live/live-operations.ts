@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Language } from '../../../common/bridge.ts';
+import { clamp } from '../../../common/clamp.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import { PATCH_KEYS } from '../../live/config/room-configs.ts';
@@ -8,7 +9,7 @@ import type { LiveService } from '../../live/live-service.ts';
 import { localStamp } from '../../live/local-stamp.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { LiveOperations } from '../operations.ts';
-import { asText, liveMembers, numberOr } from './arguments.ts';
+import { asText, fieldsOf, liveMembers, numberOr } from './arguments.ts';
 import type { PublicLinks } from './public-widgets.ts';
 
 /** The PC's own server of widget pages. */
@@ -77,7 +78,8 @@ export function liveOperations({
       return live.gifts.simulate(roomId, { giftId, members: liveMembers(members), to: readReceiver(to) });
     },
     async assign(id, giftRef, dancerId) {
-      live.gifts.assign(await liveTarget(id), giftRef, dancerId ?? null);
+      const dancerIds = dancerId === null || dancerId === undefined ? [] : [dancerId].flat().map(asText);
+      live.gifts.assign(await liveTarget(id), giftRef, dancerIds);
     },
     async splitPending(id, members) {
       const roomId = await liveTarget(id);
@@ -91,10 +93,10 @@ export function liveOperations({
     },
 
     async reports(id, options) {
-      const { days, includeSimulated } = isRecord(options) ? options : {};
+      const { days, includeSimulated } = fieldsOf(options);
       return live.reports.sessionsSummary({
         roomId: id === null ? null : await liveTarget(id),
-        days: Math.min(Math.max(numberOr(60, days), 1), 3650),
+        days: clamp(numberOr(60, days), 1, 3650),
         includeSimulated: Boolean(includeSimulated),
       });
     },
@@ -116,7 +118,7 @@ export function liveOperations({
     },
     async gifts(id, options) {
       const { account } = live.rooms.roomConfig(await liveTarget(id));
-      const force = isRecord(options) && options.refresh === true;
+      const force = fieldsOf(options).refresh === true;
       const state = await live.giftTypes.refreshGiftList({ account, force, lang: giftListLanguage(language) });
       return { ...state, gifts: live.giftTypes.giftList() };
     },

@@ -5,11 +5,11 @@ import {
   TOOL_LIMITS,
   type VotingOption,
 } from '../../../../common/live/extras-settings.ts';
-import { isGiftId } from '../../../../common/live/ids.ts';
+import { isGiftId, isUploadRef } from '../../../../common/live/ids.ts';
 import { readFrameRef } from '../../../../common/live/packs/names.ts';
 import { CARD_LIMITS, isAutoKind } from '../../../../common/live/profile-card.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
-import { cut, isText, layOver, refuse } from '../../checks.ts';
+import { cut, isText, layOver, refuse, wholeOr } from '../../checks.ts';
 
 /**
  * Lays a change over a room's extras, part by part and field by field. Most values that don't fit are replaced and not
@@ -66,10 +66,6 @@ function part<Part extends object>(change: unknown, current: Part): { [Field in 
 
 function shortText(value: unknown, maximum: number, otherwise = ''): string {
   return typeof value === 'string' ? cut(value.trim(), maximum) : otherwise;
-}
-
-function wholeOr(value: unknown, { min, max }: { min: number; max: number }, otherwise: number): number {
-  return isWhole(value, min, max) ? value : otherwise;
 }
 
 function checkGiftIds(value: unknown): string[] {
@@ -133,7 +129,7 @@ function checkAvatar(value: unknown = { source: 'none' }): ProfileCardConfig['av
       case 'dancer':
         return { source, ref };
       case 'upload':
-        if (/^([0-9a-f]{64})?$/.test(ref)) return { source, ref };
+        if (ref === '' || isUploadRef(ref)) return { source, ref };
         break;
       case 'auto':
         if (isAutoKind(ref)) return { source, ref };

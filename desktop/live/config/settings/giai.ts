@@ -6,6 +6,7 @@ import {
   type GiaiStage,
   STAGE_DEFAULTS,
 } from '../../../../common/live/game-settings.ts';
+import { isUploadRef } from '../../../../common/live/ids.ts';
 import { isHexColor, isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { flag, isText, layOver, oneOf, refuse } from '../../checks.ts';
 
@@ -71,7 +72,7 @@ function checkContestant(value: unknown, index: number): GiaiContestant {
   const dancerId = value.dancerId || null;
   if (dancerId !== null && !isText(dancerId, 80)) refuse(`Dancer gắn với ${name} không hợp lệ.`);
   const photo = value.photo || null;
-  if (photo !== null && !isSha256(photo)) refuse(`Ảnh của ${name} không hợp lệ.`);
+  if (photo !== null && !isUploadRef(photo)) refuse(`Ảnh của ${name} không hợp lệ.`);
   const code = words(value.code, `Mã của ${name}`, GIAI_LIMITS.code);
   const color = isHexColor(value.color) ? value.color : colorOf(team, index);
   return { id, name, code, team, color, dancerId, photo, seed: Math.round(seed * 1e6) / 1e6 };
@@ -137,10 +138,6 @@ function colorOf(team: string, index: number): string {
   let hash = 7;
   for (const character of team) hash = (hash * 31 + (character.codePointAt(0) ?? 0)) % 2 ** 32;
   return PALETTE[(team ? hash : index) % PALETTE.length] ?? PALETTE[0];
-}
-
-function isSha256(value: unknown): value is string {
-  return typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 }
 
 /** A text with single blanks between its words. One that is absurdly long is refused before it is tidied. */

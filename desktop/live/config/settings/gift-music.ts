@@ -1,6 +1,6 @@
 import { GIFT_MUSIC_DEFAULTS, GIFT_MUSIC_MAX, type GiftMusicSettings } from '../../../../common/live/gift-music.ts';
-import { isRecord, isWhole } from '../../../../common/record-checks.ts';
-import { flag, isText, layOver, refuse, text, whole } from '../../checks.ts';
+import { isRecord } from '../../../../common/record-checks.ts';
+import { flag, isText, layOver, refuse, text, whole, wholeOr } from '../../checks.ts';
 
 const { bigMin: MAX_BIG_MIN, level: MAX_LEVEL, cutAfterSec: CUT_AFTER_MAX } = GIFT_MUSIC_MAX;
 
@@ -56,17 +56,15 @@ function checkBigPads(value: unknown): GiftMusicSettings['bigPads'] {
 export function savedGiftMusic(stored: unknown): GiftMusicSettings {
   const saved: Record<string, unknown> = isRecord(stored) ? stored : {};
   const byDefault = GIFT_MUSIC_DEFAULTS;
-  const wholeOr = (value: unknown, minimum: number, maximum: number, otherwise: number) =>
-    isWhole(value, minimum, maximum) ? value : otherwise;
   const flagOr = (value: unknown, otherwise: boolean) => (typeof value === 'boolean' ? value : otherwise);
   const padOr = (value: unknown) => (isText(value, 80) ? value : '');
 
-  const bigMin = wholeOr(saved.bigMin, 1, MAX_BIG_MIN, byDefault.bigMin);
-  const mid = Math.max(wholeOr(saved.mid, 1, MAX_LEVEL, byDefault.mid), bigMin + 1);
-  const top = Math.max(wholeOr(saved.top, 1, MAX_LEVEL, byDefault.top), mid + 1);
+  const bigMin = wholeOr(saved.bigMin, { min: 1, max: MAX_BIG_MIN }, byDefault.bigMin);
+  const mid = Math.max(wholeOr(saved.mid, { min: 1, max: MAX_LEVEL }, byDefault.mid), bigMin + 1);
+  const top = Math.max(wholeOr(saved.top, { min: 1, max: MAX_LEVEL }, byDefault.top), mid + 1);
   const pads: unknown[] = Array.isArray(saved.bigPads) ? saved.bigPads : [];
   return {
-    minDiamonds: Math.min(wholeOr(saved.minDiamonds, 0, Number.MAX_SAFE_INTEGER, byDefault.minDiamonds), bigMin),
+    minDiamonds: Math.min(wholeOr(saved.minDiamonds, { min: 0 }, byDefault.minDiamonds), bigMin),
     bigMin,
     cutPadId: padOr(saved.cutPadId),
     mid,
@@ -75,7 +73,7 @@ export function savedGiftMusic(stored: unknown): GiftMusicSettings {
     lock: flagOr(saved.lock, byDefault.lock),
     catchUp: flagOr(saved.catchUp, byDefault.catchUp),
     clapPadId: padOr(saved.clapPadId),
-    cutAfterSec: wholeOr(saved.cutAfterSec, 0, CUT_AFTER_MAX, byDefault.cutAfterSec),
+    cutAfterSec: wholeOr(saved.cutAfterSec, { min: 0, max: CUT_AFTER_MAX }, byDefault.cutAfterSec),
     bigLoop: flagOr(saved.bigLoop, byDefault.bigLoop),
   };
 }

@@ -1,3 +1,4 @@
+import { isUploadRef } from '../../../../common/live/ids.ts';
 import {
   type DancerPicture,
   IDOL_LOOK,
@@ -43,7 +44,7 @@ export function normalizeWidgetPictures(value: unknown): Record<string, DancerPi
       const { source, ref } = isRecord(picture) ? picture : {};
       if (!isLedgerId(dancerId)) refuse(refusal);
       if (source === 'tiktok' || source === 'dancer') return [dancerId, { source }];
-      if (source !== 'upload' || !isText(ref, 64) || !/^[0-9a-f]{64}$/.test(ref)) refuse(refusal);
+      if (source !== 'upload' || !isUploadRef(ref)) refuse(refusal);
       return [dancerId, { source, ref }];
     });
   return Object.fromEntries(pictures);

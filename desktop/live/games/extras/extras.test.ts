@@ -117,8 +117,8 @@ test('a vote counts a viewer again only after her wait, also across restarts', (
   live.extras.votingAction('phong', 'start');
   comment('__proto__', '1');
   comment('', '1');
-  timers.pass(1000);
-  opened.restart();
+  // Before the once-a-second save.
+  opened.restart(() => timers.pass(1000));
   comment('an', '2 nha');
   timers.pass(1000);
   opened.restart();

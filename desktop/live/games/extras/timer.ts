@@ -1,3 +1,4 @@
+import { clamp } from '../../../../common/clamp.ts';
 import type { ExtrasSettings } from '../../../../common/live/extras-settings.ts';
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { isRecord } from '../../../../common/record-checks.ts';
@@ -36,7 +37,7 @@ export function timerStep(
     case 'reset':
       return idle(durationSec);
     case 'add': {
-      const added = Math.min(Math.max(Math.round(seconds) || 0, -MOST_ADDED_SEC), MOST_ADDED_SEC);
+      const added = clamp(Math.round(seconds) || 0, -MOST_ADDED_SEC, MOST_ADDED_SEC);
       const totalSec = Math.max(1, state.totalSec + added);
       if (state.status === 'running') return { ...state, totalSec, endsAt: Math.max(now, state.endsAt + added * 1000) };
       return { ...state, totalSec, remainingMs: Math.max(0, state.remainingMs + added * 1000) };
