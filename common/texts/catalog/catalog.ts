@@ -50,13 +50,42 @@ const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts
  * | chờ gán | unassigned | 待分配 |
  * | phiên | session | 场次 |
  * | vòng | round | 轮 |
- * | lượt | bout | 局 |
+ * | lượt (Duel, PK) | bout | 局 |
  * | phiếu | votes | 票 |
  * | mức (Solo) | level | 等级 |
  * | hồi sinh | revive | 复活 |
  * | anchor, chủ phòng | anchor | 主播 |
  * | người xem, người dùng | viewer | 观众 |
  * | widget | widget | 挂件 |
+ * | thu quà | collect gifts | 接收礼物 |
+ * | sổ quà | gift ledger | 礼物账本 |
+ * | quà thử | test gift | 测试礼物 |
+ * | chạy thử | test run | 试运行 |
+ * | bản ghi (of a live) | recording | 直播记录 |
+ * | quà đặc biệt | special gift | 特殊礼物 |
+ * | quà lớn | big gift | 大礼物 |
+ * | tiếng (ngắt, quà lớn) | (interrupt, big gift) sound | （打断、大礼物）音效 |
+ * | phần chơi | game | 玩法 |
+ * | chế độ | mode | 模式 |
+ * | Chế độ tự do | Free mode | 自由模式 |
+ * | Duel, Solo, Multi-PK | Duel, Solo, Multi-PK | 攻守擂, 个人秀, 多人PK |
+ * | lượt (free mode, tournament) | turn | 回合 |
+ * | đuổi hạng | rank chase | 追榜 |
+ * | giải, giải đấu | tournament | 比赛 |
+ * | chặng | stage | 赛段 |
+ * | tiết mục | act | 节目 |
+ * | thí sinh | contestant | 选手 |
+ * | đi tiếp | advance | 晋级 |
+ * | công bố | publish | 公布 |
+ * | mẫu (of a tournament) | template | 模板 |
+ * | idol | guest | 嘉宾 |
+ * | Dancer | dancer | 舞者 |
+ * | Khung hồ sơ, thẻ | Profile cards, card | 资料卡, 卡片 |
+ * | khung | frame | 边框 |
+ * | lỗ avatar | avatar hole | 头像孔 |
+ * | bộ hình | picture pack | 图片包 |
+ * | ảnh tham khảo | reference picture | 参考图 |
+ * | máy chủ widget | widget server | 挂件服务器 |
  */
 export const catalog: ReadonlyMap<string, Texts> = new Map([
   ...[
