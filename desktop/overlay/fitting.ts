@@ -30,11 +30,13 @@ export function fitLines(root: HTMLElement): void {
   for (const { line, place } of changed) {
     line.dataset.place = place;
     line.classList.remove('clipped');
+    line.classList.add('measured');
     setProperty(line, '--fit', '');
   }
   const tooLong = changed
     .map(({ line }) => ({ line, share: line.clientWidth / line.scrollWidth, least: Number(line.dataset.least) }))
     .filter(({ share }) => share > 0 && share < 1);
+  for (const { line } of changed) line.classList.remove('measured');
   for (const { line, share, least } of tooLong) {
     setProperty(line, '--fit', Math.max(least, share * 0.98).toFixed(3));
     line.classList.toggle('clipped', share < least);

@@ -375,7 +375,15 @@ test('draws a Solo in the layers and boxes of a pack', async () => {
   assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['high', 'bar', 'tip'], ['FEVER TIME']]);
   await runUntil(page, '.sk-clip-fever:not([hidden])');
   assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['fire', 'fuse'], []]);
-  assert.equal(Math.round(Number.parseFloat(await style('.sk-clip-fever', '--shift')) / 10), -17);
+  await show(
+    page,
+    solo(
+      { ...fever, fever: { ...fever.fever, endsAt: (await page.evaluate(() => Date.now())) + 7000, durationSec: 14 } },
+      pack,
+    ),
+  );
+  assert.deepEqual([await texts(page, '.sk-count, .urgent'), await style('.sk-count', '--fit')], [['0:07', '7'], '']);
+  assert.equal(await style('.sk-clip-fever', '--shift'), '-170px');
   await page.close();
 });
 
