@@ -118,6 +118,17 @@ export async function openPanel({
     confirm: () => page.locator('dialog[data-question] footer button').last().click(),
     /** A test gift. The first one opens the room's test session. */
     gift: (giftId: string) => live.simulate(roomId, giftId, members),
+    /** Lets test gifts pour in, 50 a second, until the answered function is called. */
+    async pour(giftIds: readonly string[]) {
+      const timer = await page.evaluate(
+        ({ id, ids, present }) => {
+          let sent = 0;
+          return window.setInterval(() => watched.direct.simulate?.(id, ids[sent++ % ids.length], present), 20);
+        },
+        { id: roomId, ids: giftIds, present: members },
+      );
+      return () => page.evaluate((pouring) => clearInterval(pouring), timer);
+    },
     snapshot: (id = roomId) => live.snapshot(id),
     /** Waits for a notice that holds this text and wasn't waited for yet. */
     async notice(text: string) {

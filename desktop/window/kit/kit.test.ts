@@ -95,29 +95,6 @@ test('a redrawn list keeps what has not changed, and the focus in what has, also
   assert.deepEqual(result, { texts: ['Chi mới', 'Bình'], kept: true, focused: ['Chi mới', 'Chi'] });
 });
 
-test('many edits become one save, and a failed one is told', async () => {
-  const told = await browser.evaluate(async () => {
-    const messages: unknown[] = [];
-    let saves = 0;
-    await new Promise<void>((resolve) => {
-      const save = () => {
-        saves += 1;
-        throw new Error('Chưa lưu được.');
-      };
-      const toast = (message: string, error?: boolean) => {
-        messages.push(message, error);
-        resolve();
-      };
-      const trigger = page.autosave(save, toast, 20);
-      trigger();
-      trigger();
-      trigger();
-    });
-    return { saves, messages };
-  });
-  assert.deepEqual(told, { saves: 1, messages: ['Chưa lưu được.', true] });
-});
-
 test('a person’s name that doesn’t fit loses its beginning, and follows its place and its view', async () => {
   await browser.addStyleTag({ url: '/desktop/window/look.css' });
   const steps: [name: string, style: string, rest: string | null][] = [

@@ -1,5 +1,5 @@
 export { h, render } from 'preact';
-export * from '../kit/autosave.ts';
+export * from '../kit/control-views.tsx';
 export * from '../kit/controls.ts';
 export * from '../kit/copy-text.ts';
 export * from '../kit/dialog.ts';

@@ -10,7 +10,7 @@ import { ControlButton } from './controls.tsx';
 import type { ControlBlock, RowItem } from './round-controls.ts';
 
 export function ControlsCard({ block, showSession }: { block: ControlBlock; showSession(): void }) {
-  const { note, head, info, versus, endsAt, rows, outside, board } = block;
+  const { note, head, info, standing, versus, endsAt, rows, outside, board } = block;
   return (
     <section class="st-card round-controls">
       {outside && <OutsideWarning outside={outside} showSession={showSession} />}
@@ -36,6 +36,11 @@ export function ControlsCard({ block, showSession }: { block: ControlBlock; show
           {row.map(drawItem)}
         </div>
       ))}
+      {standing && (
+        <p class="standing cut" title={standing}>
+          {standing}
+        </p>
+      )}
       {board && <TudoBoard {...board} />}
     </section>
   );

@@ -62,31 +62,33 @@ export function GiftLog({ ctx }: { ctx: LivePageContext }) {
           )}
         </h2>
         <Splitting ctx={ctx} pending={pending} />
-        <Select<GiftFilter['kind']>
-          field="gift-kind"
-          aria-label={tr('Loại quà')}
-          options={[
-            ['all', tr('Tất cả')],
-            ['pending', tr('Chưa gán')],
-            ['group', tr('Quà đặc biệt')],
-          ]}
-          value={filter.kind}
-          onChange={(kind) => setFilter({ ...filter, kind })}
-        />
-        <Select
-          field="gift-dancer"
-          aria-label={tr('Chủ phòng')}
-          options={[['', tr('Tất cả chủ phòng')], ...ctx.dancers().map(({ id, name }) => [id, name] as const)]}
-          value={filter.dancerId}
-          onChange={(dancerId) => setFilter({ ...filter, dancerId })}
-        />
-        <Input
-          type="search"
-          field="gift-text"
-          placeholder={tr('Tìm người dùng hoặc quà')}
-          value={filter.text}
-          onInput={(text) => setFilter({ ...filter, text })}
-        />
+        <div class="filters">
+          <Select<GiftFilter['kind']>
+            field="gift-kind"
+            aria-label={tr('Loại quà')}
+            options={[
+              ['all', tr('Tất cả')],
+              ['pending', tr('Chưa gán')],
+              ['group', tr('Quà đặc biệt')],
+            ]}
+            value={filter.kind}
+            onChange={(kind) => setFilter({ ...filter, kind })}
+          />
+          <Select
+            field="gift-dancer"
+            aria-label={tr('Chủ phòng')}
+            options={[['', tr('Tất cả chủ phòng')], ...ctx.dancers().map(({ id, name }) => [id, name] as const)]}
+            value={filter.dancerId}
+            onChange={(dancerId) => setFilter({ ...filter, dancerId })}
+          />
+          <Input
+            type="search"
+            field="gift-text"
+            placeholder={tr('Tìm người dùng hoặc quà')}
+            value={filter.text}
+            onInput={(text) => setFilter({ ...filter, text })}
+          />
+        </div>
       </header>
       <div class="gift-rows" {...watch}>
         <table>

@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import type { PresetMode } from '../../../../common/live/presets.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
@@ -9,11 +9,19 @@ import { WidgetPreview } from '../parts/widget-links.tsx';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { viewOf } from './live-state.ts';
 
-/** A window lower than this gives its height to the gifts, until the MC unfolds the preview. */
-const ROOMY_HEIGHT = 860;
+/** A lower window gives its height to the gifts, until the MC unfolds the preview. */
+const ROOMY = matchMedia('(min-height: 860px)');
+
+/** How many times higher than the preview each widget is drawn. */
+const SHRINK: Partial<Record<PresetMode, number>> = { duel: 1.4, solo: 1.5, multipk: 1.4, tudo: 1.8, free: 1.8 };
 
 export function PreviewCard({ ctx, mode }: { ctx: LivePageContext; mode: PresetMode }) {
-  const [isOpen, setOpen] = useState(() => innerHeight >= ROOMY_HEIGHT);
+  const [chosen, setOpen] = useState<boolean | null>(null);
+  const isOpen = chosen ?? ROOMY.matches;
+  useEffect(() => {
+    ROOMY.addEventListener('change', ctx.redraw);
+    return () => ROOMY.removeEventListener('change', ctx.redraw);
+  }, [ctx]);
   const view = viewOf(mode);
   const local = ctx.overlayUrl(`?view=${view}`);
   const relayed = ctx.publicUrl(`?view=${view}`);
@@ -59,7 +67,11 @@ export function PreviewCard({ ctx, mode }: { ctx: LivePageContext; mode: PresetM
       </header>
       {isOpen && (
         <figure>
-          {local && <WidgetPreview url={`${local}&scale=0.6`} />}
+          {local && (
+            <div class="screen" style={{ '--shrink': SHRINK[mode] ?? 1 }}>
+              <WidgetPreview url={`${local}&scale=0.6`} />
+            </div>
+          )}
           <figcaption class="hint">
             {local
               ? tr('Xem trước widget {0} · nền thật là trong suốt', [view])

@@ -31,7 +31,8 @@ export interface ControlBlock {
   note?: string;
   head?: string;
   info?: string;
-  /** In place of `info`. */
+  /** The scores of more than two, on a line of their own. */
+  standing?: string;
   versus?: Pick<DuelView, 'defender' | 'challenger' | 'votes'>;
   endsAt?: number | null;
   rows: RowItem[][];
@@ -349,18 +350,18 @@ function multipkControls(stage: Stage, pk: MultipkView | null, hasFog: boolean):
   const start = button(stage, 'multipk-start', label, (id) => live.multipk(id, 'start'), { tone: 'primary' });
   if (!pk) return { head: tr('Multi-PK'), rows: [[start, fog]] };
 
-  const info = pk.slots.map(({ name, votes }) => `${name} ${num(votes)}`).join(' · ');
+  const standing = pk.slots.map(({ name, votes }) => `${name} ${num(votes)}`).join(' · ');
   if (pk.phase === 'pk') {
     const end = button(stage, 'multipk-end', tr('■ Kết thúc lượt PK'), (id) => live.multipk(id, 'end'), {
       tone: 'danger',
     });
-    return { head: tr('PK lượt {0} đang đấu', [pk.number]), info, endsAt: pk.endsAt, rows: [[end, fog]] };
+    return { head: tr('PK lượt {0} đang đấu', [pk.number]), standing, endsAt: pk.endsAt, rows: [[end, fog]] };
   }
   const winner = pk.slots.find(({ id }) => id === pk.winnerId);
   const close = button(stage, 'multipk-close', tr('Đóng Multi-PK'), (id) => live.multipk(id, 'close'));
   return {
     head: winner ? tr('PK lượt {0}: {1} dẫn đầu', [pk.number, winner.name]) : tr('PK lượt {0}: hòa', [pk.number]),
-    info,
+    standing,
     rows: [[start, fog, close]],
   };
 }

@@ -56,7 +56,7 @@ export function TopBar({
         title={tr('Phát lại một buổi live đã ghi hoặc giả lập khách ảo, quà, bình luận vào phiên THỬ')}
         onClick={() => openTestRun(ctx)}
       >
-        <span class="sign-first">{tr('🧪 Thử không cần TikTok')}</span>
+        {tr('🧪 Thử không cần TikTok')}
       </Button>
       <div class="sideways" ref={cards}>
         {snapshot.presets.list.map((preset) => (
@@ -155,6 +155,7 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
       await ctx.run((roomId) => ctx.live.end(roomId));
   };
   const pause = { action: 'capture-stop', label: tr('⏸ Tạm dừng'), run: () => ctx.run(() => ctx.live.stop()) };
+  const toggle = whose === 'mine' ? pause : startControl(ctx);
   return (
     <div class="capture">
       <span class={`capture-status ${tone}`} title={`${text}\n${tr('Nguồn quà: Euler Stream WebSocket')}`}>
@@ -172,7 +173,7 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
       >
         <Icon name="again" />
       </Button>
-      <ControlButton control={whose === 'mine' ? pause : { ...startControl(ctx), disabled: whose === 'other' }} />
+      <ControlButton control={{ ...toggle, title: toggle.label, disabled: whose === 'other' }} />
       <Button class="danger" action="session-end" disabled={!session} onClick={end}>
         {tr('Kết thúc phiên')}
       </Button>

@@ -1,0 +1,98 @@
+import assert from 'node:assert/strict';
+import { type TestContext, test } from 'node:test';
+import type { LiveStatus } from '../../../../common/live/live.ts';
+import type { PresetMode } from '../../../../common/live/presets.ts';
+import { openLive } from '../../../live/testing/open-live.ts';
+import { danceRoom } from '../../testing/rooms.ts';
+import type { Snapshot } from '../live-feed.ts';
+import { blocker } from '../test-run/test-choices.ts';
+import { captureStatus, liveState, modeInView, readiness, strandedModes } from './live-state.ts';
+
+const present = danceRoom().dancers.slice(0, 2);
+
+function openRoom(t: TestContext) {
+  const { live, sources } = openLive(t);
+  const roster = present.map(({ id, name, color }) => ({ id, name, color }));
+  live.rooms.setRoomConfig('room', { roster, duel: { order: ['an', 'my'] } });
+  const links = { widgetSources: 0, widgetRelay: null, widgetSync: null, widgetCloud: null };
+  const snapshot = (more: Partial<Snapshot> = {}) => ({ ...live.snapshot('room'), ...links, ...more }) as Snapshot;
+  const capture = () => {
+    live.rooms.setRoomConfig('room', { account: 'lan' });
+    live.capture.setKey('khoa-cua-phong');
+    live.capture.start('room', { members: ['an', 'my'] });
+    return sources.at(-1)!;
+  };
+  return { live, snapshot, capture };
+}
+
+test('the page follows a real capture from its start to its pause', (t) => {
+  const { live, snapshot, capture } = openRoom(t);
+  const told = (roomId = 'room', status?: Partial<LiveStatus>) => {
+    const shown = snapshot(status && { status: { ...snapshot().status, ...status } });
+    const { tone, text } = liveState(shown, roomId);
+    return [tone, text, captureStatus(shown.status, roomId, 0).text];
+  };
+  assert.deepEqual(told(), ['off', 'Chưa thu quà', 'Chưa thu quà']);
+  assert.equal(blocker(snapshot(), 'room'), null);
+  capture();
+  assert.deepEqual(told(), ['wait', 'Đang kết nối tới TikTok…', 'Đang kết nối…']);
+  assert.deepEqual(told('other'), ['busy', 'PC đang thu quà cho phòng khác', 'PC đang thu quà cho phòng khác']);
+  assert.deepEqual(told('room', { state: 'retrying', retryAt: 4600 }), [
+    'error',
+    'Mất kết nối · đang thử lại',
+    'Mất kết nối. Thử lại sau 5 giây.',
+  ]);
+  assert.deepEqual(told('room', { state: 'connected' }), [
+    'idle',
+    'Đang thu quà · chưa có vòng nào chạy',
+    'Đang thu quà @lan',
+  ]);
+  assert.match(blocker(snapshot(), 'room') ?? '', /^PC đang thu quà thật/);
+  live.rounds.startRound('room', { durationSec: 0 });
+  assert.deepEqual(told('room', { state: 'connected' }).slice(0, 2), ['run', 'Vòng 1 đang chạy']);
+  live.capture.stop();
+  assert.deepEqual(told(), ['off', 'Đã tạm dừng thu quà', 'Chưa thu quà']);
+  assert.match(blocker(snapshot(), 'room') ?? '', /^Phòng đang có phiên thu quà thật/);
+});
+
+test('before a live every check is listed, during it only what is wrong', (t) => {
+  const { live, snapshot, capture } = openRoom(t);
+  const listed = (more?: Partial<Snapshot>) => readiness(snapshot(more), 'room', present).map(({ label }) => label);
+  live.rooms.setRoomConfig('room', { giftDancers: { 1: 'an' } });
+  assert.deepEqual(listed(), [
+    'Chưa đặt tài khoản TikTok',
+    'Chưa có khóa kết nối',
+    '1/2 Dancer có quà riêng · thiếu: Thảo My',
+    'Chưa có nguồn widget nào mở (OBS)',
+    'Máy chủ widget (LIVE Studio): chưa cài',
+  ]);
+  capture();
+  live.rooms.setRoomConfig('room', { receivers: { 77: { dancerId: 'my', nickname: '' } } });
+  assert.deepEqual(listed({ widgetSources: 1 }), []);
+  const failed = {
+    widgetRelay: { url: 'https://a.example', hasKey: true },
+    widgetSync: { ok: false, failedAt: 0, message: 'Hết giờ.' },
+  } as const;
+  assert.deepEqual(listed({ widgetSources: null, ...failed }), [
+    'Widget trên PC chưa chạy',
+    'Máy chủ widget chưa nhận: Hết giờ.',
+  ]);
+});
+
+test('a match stays within reach when its last phần chơi is deleted', (t) => {
+  const { live, snapshot, capture } = openRoom(t);
+  const having = (...modes: PresetMode[]) => {
+    const { list, locked } = snapshot().presets;
+    return snapshot({ presets: { list: list.filter(({ mode }) => modes.includes(mode)), locked } });
+  };
+  assert.equal(modeInView(having('solo', 'free'), 'duel'), 'solo');
+  capture();
+  live.rounds.startRound('room', { durationSec: 0 });
+  assert.deepEqual(
+    [modeInView(having('solo', 'free'), 'sticker'), strandedModes(having('solo', 'free'))],
+    ['free', []],
+  );
+  live.rounds.endRound('room');
+  live.formats.duel.duelReady('room');
+  assert.deepEqual([modeInView(having('solo'), 'duel'), strandedModes(having('solo'))], ['duel', ['duel']]);
+});

@@ -1,0 +1,246 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { openPanel } from '../../../../scripts/testing/panel.ts';
+import { until } from '../../../live/testing/until.ts';
+
+const [AN, MY, TRAN] = ['dancer-0', 'dancer-1', 'dancer-2'] as const;
+/** The own gifts of the three, worth 1, 5 and 30; one that is nobody's, worth 99; a special one, worth 500. */
+const [ROSE, ICE, CAKE, CROWN, GUN] = ['5655', '5827', '5879', '6427', '7168'] as const;
+
+const panel = await openPanel({ dancers: 3, viewport: { width: 1600, height: 1000 } });
+after(panel.close);
+const { page, live, roomId, action, field } = panel;
+await live.setRoom(roomId, {
+  giftDancers: { [ROSE]: AN, [ICE]: MY, [CAKE]: TRAN },
+  gameplayGifts: [
+    {
+      giftId: GUN,
+      name: 'Múa nhóm',
+      credit: 'assign',
+      durationSec: 0,
+      effect: 'vang',
+      glow: 'nhe',
+      show: 'widget',
+      look: 'bong',
+    },
+  ],
+  duel: { order: [AN, MY, TRAN], reviveStreak: 1 },
+  multipk: { order: [AN, MY, TRAN] },
+  // A big gift stays out of the stickers.
+  giftMusic: { bigMin: 1000 },
+});
+await panel.show('operations');
+
+const preview = page.frameLocator('.preview-card iframe');
+const see = (text: string, where = '.operations') => page.locator(where, { hasText: text }).first().waitFor();
+const next = (label: string) => page.locator('[data-role="next"] button', { hasText: label }).click();
+const chooseMode = async (mode: string) => {
+  await page.click(`[data-mode="${mode}"]`);
+  await page.waitForSelector(`[data-mode="${mode}"][aria-pressed="true"]`);
+};
+const figures = async (texts: Promise<string[]>) => (await texts).map((text) => Number(text.replace(/\D/g, '')));
+const scores = () => figures(page.locator('.boards [data-dancer] output').allTextContents());
+const untilScores = (wanted: number[]) => until(async () => String(await scores()) === String(wanted));
+const untilWidget = (wanted: number[]) =>
+  until(async () => String(await figures(preview.locator('.sticker-score').allTextContents())) === String(wanted));
+const endSession = async () => {
+  await action('session-end').click();
+  await panel.confirm();
+  await see('Chưa có phiên.');
+};
+
+test('a test run moves the page and the widget alike, and the preview isn’t taken for OBS', async () => {
+  await action('test-run').click();
+  await see('PC này chưa ghi buổi live nào', 'dialog');
+  await page.click('[data-tab="sim"]');
+  await field('giftsPerMin').fill('700');
+  await action('test-simulate').click();
+  await panel.notice('Quà/phút: nhập số nguyên từ 0 đến 600.');
+  await field('giftsPerMin').fill('600');
+  await page.keyboard.press('Enter');
+  await see('Đang giả lập · 600 quà/phút', '.test-strip');
+  await next('Bắt đầu vòng 1');
+  await see('Vòng 1 đang chạy');
+  await until(async () => (await scores()).every((score) => score > 0));
+  await action('test-stop').click();
+  await page.waitForSelector('.test-strip', { state: 'detached' });
+
+  const snapshot = await panel.snapshot();
+  assert(snapshot.session);
+  const booked = [AN, MY, TRAN].map((id) => snapshot.roundBoard?.find(({ dancerId }) => dancerId === id)?.total ?? 0);
+  await untilScores(booked);
+  await untilWidget(booked);
+  assert.equal(snapshot.widgetSources, 0);
+  await endSession();
+});
+
+test('the MC plays every format from the next action, and page, ledger and statistics agree', async () => {
+  await action('connection').click();
+  await field('test-gift').fill(ROSE);
+  await page.keyboard.press('Enter');
+  await panel.notice('Đã gửi quà thử.');
+  await page.keyboard.press('Escape');
+
+  await page.locator('[data-role="next"] button', { hasText: 'Bắt đầu vòng 1' }).dblclick();
+  await see('Vòng 1 đang chạy');
+  await panel.gift(ICE);
+  await next('Kết thúc vòng');
+  await panel.confirm();
+  await see('Vòng 1 đã kết thúc');
+  await panel.gift(CAKE);
+  await see('1 quà · 30 điểm từ', '.outside-warning');
+  await untilScores([0, 5, 0]);
+  await action('round-continue').click();
+  await panel.confirm();
+  await untilScores([0, 5, 30]);
+  await next('Kết thúc vòng');
+  await panel.confirm();
+
+  await chooseMode('duel');
+  await field('duel-challenger').selectOption(AN);
+  await next('Vào Duel với cặp này');
+  await panel.notice('Chọn hai Dancer khác nhau');
+  await field('duel-challenger').selectOption(TRAN);
+  await next('Vào Duel với cặp này');
+  await next('Bắt đầu lượt');
+  await see('Lượt 1 đang đấu');
+  await panel.gift(ROSE);
+  await next('Kết thúc lượt');
+  await see('Lượt 1: Ngọc Anh thắng');
+  await chooseMode('solo');
+  await see('Đang chạy Duel. Kết thúc ở chế độ đó trước');
+  assert.equal(await page.locator('[data-role="next"] button').count(), 0);
+  await chooseMode('duel');
+  await next('Lượt tiếp');
+  await next('Bắt đầu lượt');
+  await see('Lượt 2 đang đấu');
+  await panel.gift(ICE);
+  await next('Kết thúc lượt');
+  await field('duel-revive-votes').fill('0.6');
+  await action('duel-revive').click();
+  await see('Hồi sinh 0/1');
+  await action('duel-end').click();
+  await panel.confirm();
+
+  await chooseMode('solo');
+  await next('Bắt đầu Solo');
+  await panel.notice('Chọn Dancer biểu diễn Solo.');
+  await field('solo-performer').selectOption(TRAN);
+  await next('Bắt đầu Solo');
+  await see('Solo: Bảo Trân');
+  await panel.gift(CAKE);
+  await see('30 điểm', '[data-role="round"]');
+  await next('Kết thúc Solo');
+  await next('Đóng Solo');
+
+  await chooseMode('multipk');
+  await next('Bắt đầu Multi-PK');
+  await see('PK lượt 1 đang đấu');
+  await panel.gift(ICE);
+  await action('multipk-fog').click();
+  await see('Hiện điểm');
+  await see('Ngọc Anh 0 · Thảo My 5 · Bảo Trân 0');
+  await next('Kết thúc lượt PK');
+  await see('PK lượt 1: Thảo My dẫn đầu');
+  await action('multipk-close').click();
+
+  await chooseMode('tudo');
+  await next('Bắt đầu lượt');
+  await see('Lượt 1: Ngọc Anh đang diễn');
+  await panel.gift(ROSE);
+  await next('Kết thúc lượt');
+  await see('Lượt 1 xong: Ngọc Anh · 1 điểm');
+  assert.equal(await field('tudo-performer').inputValue(), MY);
+  await action('tudo-close').click();
+  await panel.confirm();
+
+  await page.click('[data-value="session"]');
+  await untilScores([3, 15, 60]);
+  await page.click(`[data-dancer="${MY}"] [data-action="adjust"]`);
+  await page.keyboard.type('9.6');
+  await page.keyboard.press('Enter');
+  await panel.notice('Đã cộng 10 điểm cho Thảo My.');
+  const cake = page.locator('.gift-rows tr', { hasText: 'Bánh rán' }).first().locator('select');
+  await cake.hover();
+  await cake.selectOption(AN);
+  await untilScores([33, 25, 30]);
+  await see('Tổng phiếu 78');
+  const [report] = await live.reports(roomId, { includeSimulated: true });
+  assert.deepEqual([report?.points, report?.modes], [78, ['free', 'duel', 'duel-revive', 'solo', 'multipk', 'tu-do']]);
+  await endSession();
+});
+
+test('waiting gifts are found, shared and split, and a refused choice doesn’t stay', async () => {
+  await chooseMode('sticker');
+  for (const gift of [CROWN, GUN, ROSE]) await panel.gift(gift);
+  await see('chờ gán 2');
+  const listed = () => page.locator('.gift-rows .what .cut').allTextContents();
+  await field('gift-text').fill('vuong MIEN');
+  assert.deepEqual(await listed(), ['Vương miện']);
+  await field('gift-text').fill('');
+  await field('gift-kind').selectOption('pending');
+  assert.deepEqual(await listed(), ['Súng bắn tiền', 'Vương miện']);
+  await field('gift-kind').selectOption('all');
+
+  await panel.refuse({ assign: 'Phiên thu quà đã kết thúc.' });
+  await field('recipient').hover();
+  await field('recipient').selectOption(MY);
+  await panel.notice('Phiên thu quà đã kết thúc.');
+  await until(async () => (await field('recipient').inputValue()) === '');
+  await panel.refuse({});
+
+  await action('performers').click();
+  await field(`performer-${TRAN}`).click();
+  await field(`performer-${MY}`).click();
+  await action('performers-save').click();
+  await untilScores([1, 250, 250]);
+  await action('split-pending').click();
+  await panel.confirm();
+  await panel.notice('Đã chia đều 1 quà chưa gán.');
+  await untilScores([34, 283, 283]);
+  await live.adjust(roomId, AN, 6);
+  await untilScores([40, 283, 283]);
+  await untilWidget([40, 283, 283]);
+  await endSession();
+});
+
+test('while gifts pour in, a list stays open in its place, no press is lost and the preview stays loaded', async (t) => {
+  await panel.gift(CAKE);
+  const list = page.locator('.gift-rows tr', { hasText: 'Bánh rán' }).locator('select');
+  await preview.locator('body').evaluate((body) => Object.assign(body.dataset, { loaded: 'once' }) && null);
+  await list.click();
+  const place = await list.boundingBox();
+  const stop = await panel.pour([ROSE, ICE]);
+  t.after(stop);
+  // Only the focus holds it now.
+  await page.locator('.gift-rows').dispatchEvent('pointerleave');
+  await until(async () => ((await scores())[0] ?? 0) > 60);
+  assert.deepEqual([await list.evaluate((select) => select.matches(':open')), await list.boundingBox()], [true, place]);
+  await page.keyboard.press('Escape');
+  await list.selectOption(MY);
+  await until(async () => (await scores())[2] === 0);
+  await page.mouse.move(0, 0);
+  await list.waitFor({ state: 'detached' });
+
+  await panel.calls('hide');
+  for (const label of ['Ẩn lớp nền', 'Hiện lại ngay', 'Ẩn lớp nền', 'Hiện lại ngay']) {
+    await page.locator('[data-action="hide-toggle"]', { hasText: label }).click({ delay: 400 });
+  }
+  assert.equal((await panel.calls('hide')).length, 4);
+  assert.equal(await preview.locator('body').getAttribute('data-loaded'), 'once');
+});
+
+test('a hidden page draws nothing, and a dialog closes with its room', async () => {
+  await page.click('[data-section="settings"]');
+  await page.waitForSelector('#live-panel:empty', { state: 'attached' });
+  await panel.addRoom('Phòng hai');
+  await panel.show('operations');
+  await action('adjust').click();
+  await page.locator('#rooms-trigger').dispatchEvent('click');
+  await page.locator('#rooms button', { hasText: 'Phòng hai' }).first().click();
+  await page.waitForSelector('#pads-panel');
+  assert.equal(await page.locator('[data-field="adjust-points"]').count(), 0);
+  await panel.show('operations');
+  await see('Phòng chưa có Dancer');
+  assert.equal((await panel.snapshot()).config.roster.length, 3);
+});
