@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Studio, StudioLive } from '../../common/bridge.ts';
-import type { GiftInfo } from '../../common/live/live.ts';
+import type { GiftInfo, TestReceiver } from '../../common/live/live.ts';
 import type { RoomLivePatch } from '../../common/live/live-config.ts';
 import type { Dancer } from '../../common/room/room.ts';
 import { launchApp } from '../../desktop/main/testing/launch-app.ts';
@@ -118,14 +118,16 @@ export async function openPanel({
     confirm: () => page.locator('dialog[data-question] footer button').last().click(),
     /** A test gift. The first one opens the room's test session. */
     gift: (giftId: string) => live.simulate(roomId, giftId, members),
-    /** Lets test gifts pour in, 50 a second, until the answered function is called. */
-    async pour(giftIds: readonly string[]) {
+    /** Lets test gifts pour in, 50 a second, until the answered function is called. They go to the `guests` in turn. */
+    async pour(giftIds: readonly string[], guests: readonly TestReceiver[] = []) {
       const timer = await page.evaluate(
-        ({ id, ids, present }) => {
+        ({ id, ids, present, to }) => {
           let sent = 0;
-          return window.setInterval(() => watched.direct.simulate?.(id, ids[sent++ % ids.length], present), 20);
+          const send = () =>
+            watched.direct.simulate?.(id, ids[sent % ids.length], present, to[sent++ % to.length] ?? null);
+          return window.setInterval(send, 20);
         },
-        { id: roomId, ids: giftIds, present: members },
+        { id: roomId, ids: giftIds, present: members, to: guests },
       );
       return () => page.evaluate((pouring) => clearInterval(pouring), timer);
     },
