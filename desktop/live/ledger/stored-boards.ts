@@ -8,11 +8,15 @@ import type { GiftCount, GiftTotals, ReceivedTimelineEntry, SessionBoards, Timel
 const GIFTS = `json_each(?) AS time
   CROSS JOIN gifts AS g ON g.session_id = ? AND g.at BETWEEN time.value ->> 0 AND time.value ->> 1`;
 
-const CREDITS = `${GIFTS}
-  JOIN allocations AS a ON a.gift_ref = g.id AND a.superseded_at IS NULL
-  JOIN allocation_parts AS p ON p.allocation_id = a.id`;
+/** `LIMIT` keeps the inner query apart: else a gift's weights would be added up again for each of its Dancers. */
+const CREDITS = `(
+    SELECT g.id, at, user_id, units, diamonds_each, points_each, a.id AS allocation, rule,
+      (SELECT TOTAL(weight) FROM allocation_parts WHERE allocation_id = a.id) AS weights
+    FROM ${GIFTS} JOIN allocations AS a ON a.gift_ref = g.id AND a.superseded_at IS NULL LIMIT -1
+  ) AS g
+  CROSS JOIN allocation_parts AS p ON p.allocation_id = g.allocation`;
 
-const SHARE = 'p.weight / (SELECT TOTAL(weight) FROM allocation_parts WHERE allocation_id = a.id)';
+const SHARE = 'p.weight / g.weights';
 
 /**
  * The boards of a session as the database computes them. What the Dancers made is remembered: it takes the longest and
@@ -88,7 +92,7 @@ export class StoredBoards implements SessionBoards {
 
   credits(times: readonly Period[]): TimelineEntry[] {
     return this.#rows<TimelineEntry>(
-      `SELECT at, p.dancer_id AS dancerId, a.rule, diamonds_each AS each, units * ${SHARE} AS units,
+      `SELECT at, p.dancer_id AS dancerId, rule, diamonds_each AS each, units * ${SHARE} AS units,
          units * points_each * ${SHARE} AS points
        FROM ${CREDITS} ORDER BY at, g.id, p.rowid`,
       times,

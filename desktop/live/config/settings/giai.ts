@@ -79,7 +79,7 @@ function checkContestant(value: unknown, index: number): GiaiContestant {
 }
 
 /** Checks a stage; `index` is its place in the list, from 0. Its id is empty when it has none. */
-export function normalizeStage(value: unknown, index: number): GiaiStage {
+function normalizeStage(value: unknown, index: number): GiaiStage {
   const defaults: Omit<GiaiStage, 'id' | 'name'> & { id: string; name: string } = {
     id: '',
     name: '',

@@ -1,4 +1,4 @@
-import type { GiaiSetup, GiaiStage } from '../../../../../common/live/game-settings.ts';
+import { GIAI_LIMITS, type GiaiSetup, type GiaiStage } from '../../../../../common/live/game-settings.ts';
 import type { GiaiTemplateRow } from '../../../../../common/live/giai.ts';
 import { isRecord } from '../../../../../common/record-checks.ts';
 import { cut, refuse } from '../../../checks.ts';
@@ -111,6 +111,8 @@ export class GiaiSetups {
       const known = contestants[place];
       if (known) contestants[place] = { ...known, ...row, team: row.team || known.team };
       else contestants.push(row);
+      // It will be refused, and a whole sheet pasted by mistake would hold up the live for seconds.
+      if (contestants.length > GIAI_LIMITS.contestants) break;
     }
     return this.#rooms.setRoomConfig(roomId, { giai: { contestants } }).giai;
   }
