@@ -10,7 +10,7 @@ type Avatar = ProfileCardConfig['avatar'];
 
 const DANCERS: Person[] = [
   { id: 'a', name: 'An', color: '#112233', avatar: 'data:an', hidden: false },
-  { id: 'b:2', name: 'Bình', color: '#445566', avatar: null, hidden: true },
+  { id: 'b:2', name: 'Bình', color: '#445566', avatar: '', hidden: true },
 ];
 const AN: Avatar = { source: 'dancer', ref: 'a' };
 

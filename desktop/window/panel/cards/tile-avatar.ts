@@ -30,7 +30,7 @@ export function tileAvatar(
       // The widgets may show her idol's picture, or one uploaded for her, in place of her own.
       const isReplaced = saved && avatarChoice(saved) === avatarChoice(card) && !drawn?.url?.startsWith('avatar/d/');
       return {
-        picture: (isReplaced ? served(drawn?.url) : null) ?? dancer?.avatar ?? null,
+        picture: (isReplaced ? served(drawn?.url) : null) || dancer?.avatar || null,
         color: hexColor(dancer?.color),
         letter: initial(dancer?.name ?? '') || plain.letter,
       };

@@ -58,7 +58,8 @@ export async function planFrames(
     async ([place, frame]) => {
       const size = sizeOf(frame.info);
       try {
-        return { ...frame, size, ...(await work.findHole(frame.source, size, place < PREVIEW_MAX)) };
+        const { found, thumb } = await work.look(frame.source, size, { hole: true, thumb: place < PREVIEW_MAX });
+        return { ...frame, ...found!, size, thumb };
       } catch (error) {
         return { ...frame, failure: tr('Không đọc được ảnh ({0}).', [errorText(errorMessage(error))]) };
       }

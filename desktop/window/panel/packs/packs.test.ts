@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import type { Studio } from '../../../../common/bridge.ts';
 import { UPLOAD_PACK } from '../../../../common/live/packs/names.ts';
+import { countBitmaps } from '../../../../scripts/testing/bitmaps.ts';
 import {
   dropFiles,
   framePicture,
@@ -14,8 +15,6 @@ import { openPanel } from '../../../../scripts/testing/panel.ts';
 import { picture, writeBytes, writePack, writeSoloPack } from '../../../live/testing/packs.ts';
 
 declare const studio: Studio;
-/** The bitmaps of the page that aren't closed, and how many whole pictures were among them at most. */
-declare const bitmaps: { open(): number; mostWhole: number };
 
 const panel = await openPanel({ config: { extras: { profileBorder: { cards: [testCard(1, { text: 'MVP' })] } } } });
 after(panel.close);
@@ -23,18 +22,7 @@ const { page } = panel;
 let chosen: string | string[] = [];
 page.on('filechooser', (chooser) => chooser.setFiles(chosen));
 await showCardEditor(panel);
-await page.evaluate(() => {
-  const create = createImageBitmap as (...args: unknown[]) => Promise<ImageBitmap>;
-  const made: { bitmap: ImageBitmap; isWhole: boolean }[] = [];
-  const open = () => made.filter(({ bitmap }) => bitmap.width > 0);
-  const counted = async (...args: unknown[]) => {
-    const bitmap = await create(...args);
-    made.push({ bitmap, isWhole: args[0] instanceof Blob });
-    bitmaps.mostWhole = Math.max(bitmaps.mostWhole, open().filter(({ isWhole }) => isWhole).length);
-    return bitmap;
-  };
-  Object.assign(globalThis, { createImageBitmap: counted, bitmaps: { open: () => open().length, mostWhole: 0 } });
-});
+const bitmaps = await countBitmaps(page);
 
 const given = (...names: string[]) => join(panel.profileDir, 'given', ...names);
 const editor = page.locator('.card-editor');
@@ -84,8 +72,8 @@ test('a dropped folder is shown as it would be imported, and goes in once the ri
   await panel.refuse({});
   const answer = await page.evaluateHandle(() => {
     const { promise, resolve } = Promise.withResolvers<void>();
-    const { frames } = studio.live;
-    Object.assign(studio.live, { frames: (...call: Parameters<typeof frames>) => promise.then(() => frames(...call)) });
+    const frames = studio.live.frames as (...call: unknown[]) => unknown;
+    Object.assign(studio.live, { frames: (...call: unknown[]) => promise.then(() => frames(...call)) });
     return resolve;
   });
   await send.click();
@@ -163,12 +151,13 @@ test('400 dropped files go in, three whole bitmaps at a time; a card wears one, 
     if (isUnderWay) document.querySelector<HTMLElement>('.picture-dialog [data-action="cancel"]')?.click();
     return isUnderWay;
   });
-  await page.waitForFunction(() => bitmaps.open() === 0);
+  await bitmaps.untilOpen(0);
   assert.deepEqual(await uploaded(), []);
 
   await dropFiles(editor, [folder]);
   assert.deepEqual((await counters()).slice(0, 3), ['300 khung', '100 tấm chữ ghép được', 'Bỏ qua 0']);
-  assert.equal(await page.evaluate(() => bitmaps.open()), 24);
+  await bitmaps.untilOpen(24);
+  assert.ok([1, 2, 3].includes(await bitmaps.mostWhole()));
   await agreeAndSend();
   await page.click(`[data-frame="${UPLOAD_PACK}/k-khung-77"] [role="option"]`);
   const worn = (width: number) => document.querySelector<HTMLImageElement>('.pf-frame')?.naturalWidth === width;
@@ -182,6 +171,5 @@ test('400 dropped files go in, three whole bitmaps at a time; a card wears one, 
   await agreeAndSend();
   await widget?.waitForFunction(worn, 200);
   assert.deepEqual((await uploaded())[76]?.avatar, [100, 80, 106]);
-  await page.waitForFunction(() => bitmaps.open() === 0);
-  assert.ok((await page.evaluate(() => bitmaps.mostWhole)) <= 3);
+  await bitmaps.untilOpen(0);
 });

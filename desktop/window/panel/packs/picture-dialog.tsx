@@ -7,6 +7,7 @@ import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { Button, Checkbox, Field, Input } from '../../kit/control-views.tsx';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import type { LivePageContext } from '../context.ts';
+import { Analyst } from './analyst.ts';
 import { useFileDrop } from './file-drop.ts';
 import { Preparation, type Progress } from './preparation.ts';
 
@@ -117,7 +118,7 @@ function PictureDialog({ ctx, job, close }: { ctx: LivePageContext; job: Picture
 function usePreparation(ctx: LivePageContext, job: PictureJob, close: () => void) {
   const [progress, setProgress] = useState<Progress | null>(null);
   const [proposal, setProposal] = useState<Proposal | null>(null);
-  const work = useMemo(() => new Preparation(ctx.live, setProgress), []);
+  const work = useMemo(() => new Preparation(ctx.live, new Analyst(), setProgress), []);
   useLayoutEffect(() => {
     job.prepare(work).then(setProposal, (error) => {
       if (work.hasEnded) return;

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
-import { type TestContext, test } from 'node:test';
+import { test } from 'node:test';
 import type { StudioLive } from '../../../../common/bridge.ts';
 import type { PictureInfo, ReplacementPlanRow } from '../../../../common/live/packs/actions.ts';
 import { MIB } from '../../../../common/live/packs/limits.ts';
 import type { FrameSummary, SkinPackSummary } from '../../../../common/live/packs/views.ts';
+import type { Analyst } from './analyst.ts';
 import { planFrames } from './frame-plan.ts';
-import type { PictureSource } from './given-pictures.ts';
 import { Preparation } from './preparation.ts';
 import { planReplacement } from './replacement-plan.ts';
 
@@ -23,19 +23,21 @@ function packOf(frames: number, reference = 0): SkinPackSummary {
   return { id: 'bo', name: 'Khung tải lên', reference, frames: Array(frames).fill(FRAME) } as SkinPackSummary;
 }
 
-/** Only files whose names begin with `pc` have a path. A picture named `bad` can't be decoded; one named `open` has no hole. */
-function preparation(t: TestContext): Preparation {
+/**
+ * Only dropped files whose names begin with `pc` have a path. A picked picture named `bad` can't be decoded, one named
+ * `open` has no hole, and all are decoded to 100 × 100.
+ */
+function preparation(): Preparation {
   const pathsOf = async (files?: readonly File[] | null) =>
     (files ?? []).filter(({ name }) => name.startsWith('pc')).map(({ name }) => `/${name}`);
-  const work = new Preparation({ pathsOf, pickedPicture: () => assert.fail() }, () => {});
-  const decode = (source: PictureSource) => (String(source).includes('bad') ? assert.fail('hỏng') : String(source));
-  t.mock.method(work, 'findHole', async (source: PictureSource) => ({
-    hole: !decode(source).includes('open'),
-    avatar: [1, 2, 30],
-    thumb: null,
-  }));
-  t.mock.method(work, 'thumb', async (source: PictureSource) => decode(source));
-  return work;
+  const pickedPicture = async (path: string) => new TextEncoder().encode(path);
+  const analyse: Analyst['analyse'] = async (picture, wanted) => {
+    const path = await picture.text();
+    if (path.includes('bad')) throw new Error('hỏng');
+    const found = wanted.hole ? { hole: !path.includes('open'), avatar: [10, 20, 30] as const } : null;
+    return { size: [100, 100], found, thumb: null };
+  };
+  return new Preparation({ pathsOf, pickedPicture }, { analyse, end() {} }, () => {});
 }
 
 function inspecting(files: Record<string, Partial<PictureInfo>>): Pick<StudioLive, 'frames'> {
@@ -45,7 +47,7 @@ function inspecting(files: Record<string, Partial<PictureInfo>>): Pick<StudioLiv
   return { frames } as Pick<StudioLive, 'frames'>;
 }
 
-test('an import leaves out what cannot go in, each file with its reason', async (t) => {
+test('an import leaves out what cannot go in, each file with its reason', async () => {
   const files = {
     '1.png': {},
     'chu-ngang-1.png': { duplicateOf: 'Khung tải lên' },
@@ -61,7 +63,7 @@ test('an import leaves out what cannot go in, each file with its reason', async 
     'z_text_h.png': {},
   };
   const sources = [new File([], 'made.png'), new File([], 'pc.png'), ...Object.keys(files)];
-  const { frames, skipped, ...counts } = await planFrames(inspecting(files), preparation(t), sources, packOf(297));
+  const { frames, skipped, ...counts } = await planFrames(inspecting(files), preparation(), sources, packOf(297));
   assert.deepEqual(
     frames.map(({ path, plateH, plateV }) => [path, plateH?.path, plateV?.path]),
     [
@@ -84,11 +86,11 @@ test('an import leaves out what cannot go in, each file with its reason', async 
   });
   assert.deepEqual(counts, { plates: 1, reference: 1, dup: 2, needRights: true });
 
-  const sample = await planFrames(inspecting(files), preparation(t), ['4.png'], undefined);
+  const sample = await planFrames(inspecting(files), preparation(), ['4.png'], undefined);
   assert.equal(sample.needRights, false);
 });
 
-test('a replacement carries circles and text boxes over, and counts the reference pictures that remain', async (t) => {
+test('a replacement carries circles and text boxes over, and counts the reference pictures that remain', async () => {
   const files: Record<string, Partial<ReplacementPlanRow>> = {
     'closed.png': { roles: ['frame:k'], oldReference: true },
     'open.png': { roles: ['frame:k'], oldReference: true, reference: true },
@@ -102,12 +104,12 @@ test('a replacement carries circles and text boxes over, and counts the referenc
   const sources = [new File([], 'made.png'), ...Object.keys(files)];
   const { rows, items, ...counts } = await planReplacement(
     { skins } as StudioLive,
-    preparation(t),
+    preparation(),
     sources,
     packOf(1, 3),
   );
   assert.deepEqual(items, [
-    { path: 'closed.png', target: 'closed.png', hole: true, avatar: [1, 2, 30] },
+    { path: 'closed.png', target: 'closed.png', hole: true, avatar: [20, 60, 60] },
     { path: 'open.png', target: 'open.png', hole: false },
     { path: 'bad.png', target: 'bad.png' },
     { path: 'plate.png', target: 'plate.png' },

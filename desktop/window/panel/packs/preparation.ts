@@ -1,12 +1,12 @@
 import { atOnce } from '../../../../common/at-once.ts';
 import type { StudioLive } from '../../../../common/bridge.ts';
 import type { Circle, Size } from '../../../../common/live/packs/manifest.ts';
-import type { AvatarHole } from './avatar-hole.ts';
-import { analyse, smallBitmap } from './bitmaps.ts';
+import type { Analysis, Wanted } from './analysis.ts';
+import type { Analyst } from './analyst.ts';
 import { fileName } from './frame-files.ts';
 import type { PictureSource } from './given-pictures.ts';
 
-/** Each holds one whole decoded picture. */
+/** Pictures under way at a time: each may be held whole, decoded. */
 const WORKERS = 3;
 
 export const NO_PATH = 'Không lấy được đường dẫn của tệp trên PC.';
@@ -30,12 +30,17 @@ export interface Progress {
 /** The work on a dialog's pictures before anything is written. Once it has ended, its steps raise. */
 export class Preparation {
   readonly #live: Pick<StudioLive, 'pathsOf' | 'pickedPicture'>;
+  readonly #analyst: Pick<Analyst, 'analyse' | 'end'>;
   readonly #onProgress: (progress: Progress) => void;
   readonly #life = new AbortController();
-  readonly #thumbs: ImageBitmap[] = [];
 
-  constructor(live: Pick<StudioLive, 'pathsOf' | 'pickedPicture'>, onProgress: (progress: Progress) => void) {
+  constructor(
+    live: Pick<StudioLive, 'pathsOf' | 'pickedPicture'>,
+    analyst: Pick<Analyst, 'analyse' | 'end'>,
+    onProgress: (progress: Progress) => void,
+  ) {
     this.#live = live;
+    this.#analyst = analyst;
     this.#onProgress = onProgress;
   }
 
@@ -43,10 +48,10 @@ export class Preparation {
     return this.#life.signal.aborted;
   }
 
-  /** Closes every preview, also those that are still being made. */
+  /** Closes every preview. */
   end(): void {
     this.#life.abort();
-    for (const thumb of this.#thumbs.splice(0)) thumb.close();
+    this.#analyst.end();
   }
 
   /** Has the main process look at the pictures. `ask` answers a row for each path, in their order. */
@@ -86,20 +91,14 @@ export class Preparation {
     });
   }
 
-  /** A frame's hole in the pixels of `size`: the main process goes by the file's header, which a decoder may not. */
-  async findHole(
-    source: PictureSource,
-    size: Size,
-    withThumb: boolean,
-  ): Promise<AvatarHole & { thumb: ImageBitmap | null }> {
-    const found = await analyse(await this.#read(source), withThumb);
-    const [x, y, d] = scaleCircle(found.avatar, found.size, size);
-    const avatar: Circle = [Math.round(x), Math.round(y), Math.round(d)];
-    return { hole: found.hole, avatar, thumb: found.thumb && this.#keep(found.thumb) };
-  }
-
-  async thumb(source: PictureSource): Promise<ImageBitmap> {
-    return this.#keep(await smallBitmap(await this.#read(source)));
+  /** A frame's hole is given in the pixels of `size`: the main process goes by the file's header, which a decoder may not. */
+  async look(source: PictureSource, size: Size, wanted: Wanted): Promise<Omit<Analysis, 'size'>> {
+    // A page may load no file by its path.
+    const picture = typeof source === 'string' ? new Blob([await this.#live.pickedPicture(source)]) : source;
+    const { size: decoded, found, thumb } = await this.#analyst.analyse(picture, wanted);
+    if (!found) return { found, thumb };
+    const [x, y, d] = scaleCircle(found.avatar, decoded, size);
+    return { found: { hole: found.hole, avatar: [Math.round(x), Math.round(y), Math.round(d)] }, thumb };
   }
 
   async #pathsOf(files: readonly File[]): Promise<string[]> {
@@ -107,17 +106,6 @@ export class Preparation {
     if (paths.length === files.length) return paths;
     // The answer leaves out those without a path, and doesn't say which.
     return Promise.all(files.map(async (file) => (await this.#live.pathsOf([file]))[0] ?? ''));
-  }
-
-  /** A page may load no file by its path. */
-  async #read(source: PictureSource): Promise<Blob> {
-    return typeof source === 'string' ? new Blob([await this.#live.pickedPicture(source)]) : source;
-  }
-
-  #keep(thumb: ImageBitmap): ImageBitmap {
-    if (this.hasEnded) thumb.close();
-    else this.#thumbs.push(thumb);
-    return thumb;
   }
 }
 

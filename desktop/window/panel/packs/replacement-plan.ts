@@ -53,11 +53,10 @@ export async function planReplacement(
     (done, total) => tr('Đang xem ảnh {0}/{1}…', [done, total]),
     async ({ row, size, frame, isShown, source }) => {
       try {
-        if (frame) {
-          const { hole, avatar, thumb } = await work.findHole(source, size, isShown);
-          row.thumb = thumb;
-          row.circle = { hole, avatar: hole ? avatar : scaleCircle(frame.avatar, frame.size, size) };
-        } else row.thumb = await work.thumb(source);
+        const { found, thumb } = await work.look(source, size, { hole: frame !== undefined, thumb: isShown });
+        row.thumb = thumb;
+        if (found?.hole) row.circle = found;
+        else if (frame) row.circle = { hole: false, avatar: scaleCircle(frame.avatar, frame.size, size) };
       } catch {
         row.unseen = true;
       }

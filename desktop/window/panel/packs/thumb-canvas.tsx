@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Box, Size } from '../../../../common/live/packs/manifest.ts';
+import { THUMB_RATIO, THUMB_SIZE } from './analysis.ts';
 import type { AvatarHole } from './avatar-hole.ts';
-import { THUMB_RATIO, THUMB_SIZE } from './bitmaps.ts';
 
 /** The legends name these colours, so they are the same in every theme. */
 const PENS = {

@@ -6,33 +6,32 @@ export const THUMB_SIZE: Size = [96, 80];
 /** Previews are sharp on screens up to this pixel ratio. */
 export const THUMB_RATIO = 2;
 
-export interface Analysis extends AvatarHole {
+export interface Wanted {
+  hole: boolean;
+  thumb: boolean;
+}
+
+export interface Analysis {
   /** Of the decoded picture. */
   size: Size;
-  /** The caller closes it. */
+  /** Null when it wasn't wanted. */
+  found: AvatarHole | null;
+  /** The same. The caller closes it. */
   thumb: ImageBitmap | null;
 }
 
-/** Finds a frame's hole; that of its first image when it is animated. */
-export function analyse(picture: Blob, withThumb: boolean): Promise<Analysis> {
-  return withBitmap(picture, async (bitmap) => {
-    const { width, height } = bitmap;
-    const found = findAvatarHole(pixelsOf(bitmap), width, height);
-    return { ...found, size: [width, height], thumb: withThumb ? await shrink(bitmap) : null };
-  });
-}
-
-/** A preview, which the caller closes. */
-export function smallBitmap(picture: Blob): Promise<ImageBitmap> {
-  return withBitmap(picture, shrink);
-}
-
-/** A decoded frame weighs up to 16 MB, of which the garbage collector knows nothing. */
-async function withBitmap<Result>(picture: Blob, use: (bitmap: ImageBitmap) => Promise<Result>): Promise<Result> {
+/** Decodes a picture; an animated one to its first image. */
+export async function analyse(picture: Blob, wanted: Wanted): Promise<Analysis> {
   const bitmap = await createImageBitmap(picture);
   try {
-    return await use(bitmap);
+    const { width, height } = bitmap;
+    return {
+      size: [width, height],
+      found: wanted.hole ? findAvatarHole(pixelsOf(bitmap), width, height) : null,
+      thumb: wanted.thumb ? await smallBitmap(bitmap) : null,
+    };
   } finally {
+    // A decoded frame weighs up to 16 MB, of which the garbage collector knows nothing.
     bitmap.close();
   }
 }
@@ -47,7 +46,7 @@ function pixelsOf(bitmap: ImageBitmap): Uint8ClampedArray {
   return data;
 }
 
-function shrink(bitmap: ImageBitmap): Promise<ImageBitmap> {
+function smallBitmap(bitmap: ImageBitmap): Promise<ImageBitmap> {
   const scale = Math.min(1, (THUMB_RATIO * THUMB_SIZE[0]) / Math.max(bitmap.width, bitmap.height));
   const scaled = (length: number) => Math.max(1, Math.round(length * scale));
   return createImageBitmap(bitmap, {
