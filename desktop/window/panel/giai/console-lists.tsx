@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import type { GiaiPerson, GiaiRankRow, GiaiView } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Checkbox } from '../../kit/control-views.tsx';
@@ -26,19 +26,19 @@ export function QueueCard({ commands, view: { queue, phase, turn, next }, turnSe
     return queue.map((entry, index) => (
       <QueueRow
         key={entry.id}
-        {...{ commands, entry, isInTurn }}
+        {...{ commands, entry }}
         place={index + 1}
         isOnStage={entry.id === onStageId}
         isFirst={entry === waiting[0]}
         isLast={entry === waiting.at(-1)}
       />
     ));
-  }, [commands, queue, isInTurn, onStageId]);
+  }, [commands, queue, onStageId]);
 
   // The list follows the stage, unless the MC's hand is in it.
   const list = useRef<HTMLOListElement>(null);
   const currentId = onStageId ?? next?.id;
-  useLayoutEffect(() => {
+  useEffect(() => {
     const box = list.current;
     const row = box?.querySelector<HTMLElement>(`[data-contestant="${currentId}"]`);
     if (box && row && !box.matches(':hover')) box.scrollTop = row.offsetTop - row.offsetHeight;
@@ -46,54 +46,51 @@ export function QueueCard({ commands, view: { queue, phase, turn, next }, turnSe
 
   return (
     <Card class="turn-order" title={queueTitle(queue, onStageId, turnSec)}>
-      <ol class="people" ref={list}>
+      <ol class={joined('people', isInTurn ? 'in-turn' : '')} ref={list}>
         {rows}
       </ol>
     </Card>
   );
 }
 
-function QueueRow({
-  commands,
-  entry,
-  place,
-  isInTurn,
-  isOnStage,
-  isFirst,
-  isLast,
-}: {
+interface QueueRowProps {
   commands: Commands;
   entry: GiaiView['queue'][number];
   place: number;
-  isInTurn: boolean;
   isOnStage: boolean;
   /** Of those who wait. */
   isFirst: boolean;
   isLast: boolean;
-}) {
+}
+
+/** It holds what it shows during a turn and what it shows between two: the list's style chooses, for all rows at once. */
+function QueueRow({ commands, entry, place, isOnStage, isFirst, isLast }: QueueRowProps) {
   const { id, done, color } = entry;
   const isFinished = done && !isOnStage;
-  const label = useMemo(() => <Label person={entry} />, [entry]);
-  const moves = useMemo(
+  const cells = useMemo(
     () => (
       <>
+        <Label person={entry} />
+        <ControlButton class="between-turns" control={commands.pick(id, done)} />
+        {isFinished && <Badge tone="on">✓</Badge>}
         {!done && !isFirst && <ControlButton class="quiet" control={commands.upNext(id)} />}
         {!done && !isLast && <ControlButton class="quiet" control={commands.skip(id)} />}
       </>
     ),
-    [commands, id, done, isFirst, isLast],
+    [commands, entry, isFinished, isFirst, isLast],
   );
-  return (
-    <li
-      class={joined(isFinished ? 'finished' : '', isOnStage ? 'performs' : '')}
-      style={ownColor(color)}
-      data-contestant={id}
-    >
-      <span class="place">{place}</span>
-      {label}
-      {isInTurn ? isFinished && <Badge tone="on">✓</Badge> : <ControlButton control={commands.pick(id, done)} />}
-      {moves}
-    </li>
+  return useMemo(
+    () => (
+      <li
+        class={joined(isFinished ? 'finished' : '', isOnStage ? 'performs' : '')}
+        style={ownColor(color)}
+        data-contestant={id}
+      >
+        <span class="place">{place}</span>
+        {cells}
+      </li>
+    ),
+    [cells, place, isOnStage],
   );
 }
 

@@ -177,12 +177,11 @@ test('during a turn the MC changes the order, gives points and takes the turn ba
   await shows('MC đổi thứ tự lên sân');
   await queued('Mai').getByText('Dời xuống cuối').click();
   await shows('Dời xuống cuối · Mai');
-  assert.deepEqual(await desk.locator('.turn-order li').allTextContents(), [
-    '1Lan',
-    '2VyDời xuống cuối',
-    '3HàLên kế tiếpDời xuống cuối',
-    '4MaiLên kế tiếp',
-  ]);
+  const order = await desk.locator('.turn-order li').allInnerTexts();
+  assert.deepEqual(
+    order.map((row) => row.replaceAll('\n', '|')),
+    ['1|Lan', '2|Vy|Dời xuống cuối', '3|Hà|Lên kế tiếp|Dời xuống cuối', '4|Mai|Lên kế tiếp'],
+  );
 
   await action('giai-adjust').click();
   await page.keyboard.type('0.2\n');
