@@ -49,6 +49,10 @@ export async function startCloud(t: TestContext) {
     tell(message: string) {
       for (const socket of sockets.clients) socket.send(message);
     },
+    /** It hangs: what is sent to it stays on its way. */
+    stopReading() {
+      for (const socket of sockets.clients) socket.pause();
+    },
     closeSockets(code: number) {
       for (const socket of sockets.clients) socket.close(code);
     },

@@ -16,7 +16,8 @@ import { type CloudWidgetCredential, credentialHeaders } from './cloud-credentia
 const MIN_GAP_MS = 1000;
 /** A service that lost its memory has the state again after this long. */
 const REFRESH_MS = 20_000;
-const READY_LIMIT_MS = 30_000;
+/** A service that doesn't say `ready`, or doesn't read, for this long is given up. */
+const SILENCE_LIMIT_MS = 30_000;
 const BACKOFF_MS = { first: 1000, last: 30_000, stopped: 300_000 };
 
 const STOPPED_BY_OPERATOR = 4410;
@@ -107,7 +108,7 @@ export class CloudRoom {
 
   #follow(socket: WebSocket): void {
     this.#socket = socket;
-    this.#after(READY_LIMIT_MS, () => socket.terminate());
+    this.#after(SILENCE_LIMIT_MS, () => socket.terminate());
     socket.on('message', (frame) => {
       if (socket === this.#socket) this.#hear(quietly(() => JSON.parse(frame.toString())));
     });
@@ -132,6 +133,7 @@ export class CloudRoom {
     this.#error = null;
     this.#backoffMs = BACKOFF_MS.first;
     this.#iconsSent = null;
+    this.#sentAt = null;
     this.#viewers = countOf(viewers);
     if (typeof widgetUrl === 'string' && widgetUrl) this.widgetUrl = widgetUrl;
     if (Array.isArray(have)) this.have = new Set(have);
@@ -140,6 +142,12 @@ export class CloudRoom {
   }
 
   #send(): void {
+    // States must not pile up behind one that hasn't left: they would fill the memory, and show old scores.
+    if (this.#socket?.bufferedAmount && this.#sentAt !== null) {
+      if (this.#options.timers.now() - this.#sentAt >= SILENCE_LIMIT_MS) this.#socket.terminate();
+      else this.#after(MIN_GAP_MS, () => this.#send());
+      return;
+    }
     this.#after(REFRESH_MS, () => this.#send());
     if (!this.#latest) return;
     const { state, icons } = this.#latest;

@@ -99,6 +99,27 @@ test('a lost socket is opened again after longer and longer waits, and a silent 
   assert.equal(await lose(() => cloud.closeSockets(4413)), 1000);
 });
 
+test('no states pile up for a service that hangs, and the next connection gets the latest', async (t) => {
+  const { cloud, timers, ready, uplink, push } = await openUplink(t);
+  push({});
+  await until(() => cloud.heard.length === 2);
+  cloud.stopReading();
+  // Until the system's own buffers are full, each state seems to leave.
+  const ballast = 'x'.repeat(4 * 1024 * 1024);
+  for (let count = 0; count < 10; count++) {
+    timers.pass(1000);
+    push({ ballast });
+  }
+  assert.notEqual(uplink.status('phong')?.sentAt, timers.now());
+
+  push({ n: 2 });
+  timers.pass(30_000);
+  await until(() => uplink.status('phong')?.error === LOST);
+  timers.pass(1000);
+  await until(() => ready.length === 2 && cloud.heard.length === 4);
+  assert.deepEqual(cloud.heard.at(-1), { t: 'state', state: { n: 2 } });
+});
+
 test('a room whose credential changes or goes is dropped, also when it pushes nothing', async (t) => {
   const { cloud, timers, given, ready, uplink, push } = await openUplink(t);
   push({});
