@@ -1,6 +1,6 @@
-import { timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { fail } from '../common/http-error.ts';
+import { same } from '../common/node/same-secret.ts';
 
 /** One request on its way through the routes. */
 export interface Call {
@@ -66,6 +66,16 @@ export async function body(
   if (!/^application\/json(;|$)/i.test(request.headers['content-type'] ?? '')) {
     fail(415, 'Content-Type must be application/json.');
   }
+  const bytes = await readBody(request, maxBytes, tooLarge);
+  try {
+    return JSON.parse(bytes.toString());
+  } catch {
+    return fail(400, 'Invalid JSON body.');
+  }
+}
+
+/** The bytes of a request. One that is too long is refused as soon as that is known. */
+export async function readBody(request: IncomingMessage, maxBytes: number, tooLarge: string): Promise<Buffer> {
   if (Number(request.headers['content-length']) > maxBytes) fail(413, tooLarge);
   const chunks: Buffer[] = [];
   let size = 0;
@@ -75,11 +85,7 @@ export async function body(
     if (size > maxBytes) fail(413, tooLarge);
     chunks.push(chunk);
   }
-  try {
-    return JSON.parse(Buffer.concat(chunks).toString());
-  } catch {
-    return fail(400, 'Invalid JSON body.');
-  }
+  return Buffer.concat(chunks);
 }
 
 /**
@@ -90,8 +96,7 @@ export function release({ buffer, byteLength }: Buffer<ArrayBuffer>): void {
   if (buffer.byteLength === byteLength) buffer.transfer(0);
 }
 
-/** Compares two texts in a time that tells nothing about where they differ. */
-export function same(left: string, right: string): boolean {
-  const [first, second] = [Buffer.from(left), Buffer.from(right)];
-  return first.length === second.length && timingSafeEqual(first, second);
+/** Whether a request brings this key. */
+export function bears({ headers }: IncomingMessage, key: string): boolean {
+  return same(headers.authorization ?? '', `Bearer ${key}`);
 }

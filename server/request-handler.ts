@@ -5,7 +5,7 @@ import { packageVersion } from '../common/node/shipped-files.ts';
 import { accessRoutes } from './access-routes.ts';
 import { handleAdmin } from './admin/admin-routes.ts';
 import { audioRoutes } from './audio-routes.ts';
-import { type Call, json, same } from './http.ts';
+import { bears, type Call, json } from './http.ts';
 import type { Library } from './library.ts';
 import type { WidgetRelay } from './relay/widget-relay.ts';
 import type { LiveStore } from './reports/live-store.ts';
@@ -49,7 +49,7 @@ async function answer(call: Call, { library, relay, reports, token, ownerKey }: 
     return;
   }
 
-  if (!same(request.headers.authorization ?? '', `Bearer ${token}`)) {
+  if (!bears(request, token)) {
     const headers = { 'WWW-Authenticate': 'Bearer', Connection: 'close' };
     json(response, 401, { error: 'A valid Bearer token is required.' }, headers);
     return;

@@ -1,7 +1,7 @@
 import { fail } from '../../common/http-error.ts';
 import { checkObject } from '../../common/record-checks.ts';
 import { isAccessVersion, replacePassword } from '../access-routes.ts';
-import { body, type Call, json, same } from '../http.ts';
+import { bears, body, type Call, json } from '../http.ts';
 import type { Library } from '../library.ts';
 import { assertOwnerPages, sendPageFile } from '../owner-pages.ts';
 import { validatePassword } from '../passwords.ts';
@@ -28,7 +28,7 @@ export async function handleAdmin(call: Call, library: Library, ownerKey: string
     return true;
   }
 
-  if (!same(request.headers.authorization ?? '', `Bearer ${ownerKey}`)) {
+  if (!bears(request, ownerKey)) {
     fail(401, 'Cần khóa chủ quản trị. Khóa kết nối phòng không có quyền cấp lại mật khẩu.');
   }
   const roomId = /^\/api\/admin\/rooms\/([A-Za-z0-9_-]{1,80})\/password$/.exec(url.pathname)?.[1];

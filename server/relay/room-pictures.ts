@@ -5,13 +5,13 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { Chain } from '../../common/chain.ts';
-import { fail } from '../../common/http-error.ts';
+import { fail, HttpError } from '../../common/http-error.ts';
 import { imageType } from '../../common/live/image-info.ts';
 import { PICTURE_KINDS, type PictureKind, RELAY_PICTURE, readPictureKey } from '../../common/live/widget-push.ts';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { HEADERS, KEEP_FOR_GOOD, refuse } from '../../common/node/widgets/widget-files.ts';
 import { quietly } from '../../common/quietly.ts';
-import { readBody } from './read-body.ts';
+import { readBody } from '../http.ts';
 
 /** A picture arrives before the first state that names it, so one that isn't named stays for a while. */
 const KEEP_MS = 10 * 60_000;
@@ -51,8 +51,7 @@ export class RoomPictures {
     const { kind, name, sha256, extension } =
       readPictureKey(key) ?? fail(400, 'Tên ảnh không hợp lệ (frame|avatar|skin/<sha256>.png|gif|webp).');
     if (this.#options.referenceHashes.has(sha256)) fail(403, 'Ảnh tham khảo không được đưa lên máy chủ.');
-    const limit = RELAY_PICTURE[kind];
-    const bytes = await readBody(request, limit, `Ảnh quá lớn (tối đa ${sizeText(limit)}).`);
+    const bytes = await readPicture(request, RELAY_PICTURE[kind]);
     if (hash('sha256', bytes) !== sha256) fail(400, 'Nội dung ảnh không khớp mã băm trong tên.');
     if (imageType(bytes) !== extension) fail(415, `Ảnh không phải ${extension.toUpperCase()} như đuôi tệp.`);
 
@@ -117,6 +116,20 @@ export class RoomPictures {
 
   #path(roomId: string, key: string): string {
     return join(this.#options.folder, roomId, key);
+  }
+}
+
+/** The rest of a refused picture is dropped so that the refusal gets through; four times the limit is cut off. */
+async function readPicture(request: IncomingMessage, limit: number): Promise<Buffer> {
+  let received = 0;
+  request.on('data', (chunk: Buffer) => {
+    received += chunk.length;
+    if (received > 4 * limit) request.destroy();
+  });
+  try {
+    return await readBody(request, limit, `Ảnh quá lớn (tối đa ${sizeText(limit)}).`);
+  } catch (error) {
+    throw error instanceof HttpError ? error : new HttpError(400, 'Tải ảnh lên bị gián đoạn.');
   }
 }
 

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import { hash } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -86,6 +89,34 @@ test('a push that is not one is refused', async (t) => {
   for (const route of [ROUTE, asset(keyOf('frame', large))]) {
     assert.equal((await client.request('PUT', route, large, { Authorization: 'Bearer x' })).status, 401);
   }
+});
+
+test('a picture without end is refused and cut off; one that breaks off is no failure of the server', async (t) => {
+  const log = t.mock.method(console, 'error', () => {});
+  const { server, dataDir } = await testServer(t);
+  const begin = (length: number) => {
+    const socket = connect(Number(new URL(server.url).port), '127.0.0.1').on('error', () => {});
+    const headers = `Host: server\r\nAuthorization: Bearer ${TOKEN}\r\nContent-Length: ${length}`;
+    socket.write(`PUT ${ROUTE}/asset/${keyOf('avatar', gif(1))} HTTP/1.1\r\n${headers}\r\n\r\nGIF89a`);
+    return socket;
+  };
+
+  const endless = begin(2 ** 40);
+  assert.match(String(await once(endless, 'data')), /^HTTP\/1.1 413 /);
+  let sentMiB = 0;
+  for (; !endless.destroyed && sentMiB < 100; sentMiB++) {
+    await new Promise((resolve) => endless.write(Buffer.alloc(1024 * 1024), resolve));
+  }
+  endless.destroy();
+  assert.ok(sentMiB < 100, 'it was read on and on');
+
+  const arrived = once(server.server, 'request');
+  const broken = begin(20);
+  const [, response] = await arrived;
+  broken.destroy();
+  await once(response, 'close');
+  await server.close();
+  assert.deepEqual([log.mock.callCount(), existsSync(join(dataDir, 'widget-assets'))], [0, false]);
 });
 
 test('a room keeps sixty pictures, and loses those that it has not named for ten minutes', async (t) => {

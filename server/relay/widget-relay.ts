@@ -15,8 +15,7 @@ import { OpenStreams } from '../../common/node/widgets/open-streams.ts';
 import { readWidgetAddress, redirectToFolder } from '../../common/node/widgets/widget-address.ts';
 import { refuse, sendWidgetFile } from '../../common/node/widgets/widget-files.ts';
 import { isRecord } from '../../common/record-checks.ts';
-import { type Call, json, same } from '../http.ts';
-import { readBody } from './read-body.ts';
+import { bears, type Call, json, readBody } from '../http.ts';
 import { RoomPictures } from './room-pictures.ts';
 import { WidgetTokens } from './widget-tokens.ts';
 
@@ -100,7 +99,7 @@ export class WidgetRelay {
     const [, roomId, pictureKey] = PUSH_ROUTE.exec(url.pathname) ?? [];
     if (!isRoomId(roomId)) return false;
     if (request.method !== 'PUT') fail(405, 'Method not allowed.');
-    if (!same(request.headers.authorization ?? '', `Bearer ${token}`)) fail(401, 'A valid Bearer token is required.');
+    if (!bears(request, token)) fail(401, 'A valid Bearer token is required.');
 
     const isPicture = pictureKey !== undefined;
     try {

@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync, renameSync } from 'node:fs';
 import { isMissing } from '../../common/node/missing-file.ts';
 import { replaceFileSync } from '../../common/node/replace-file.ts';
+import { same } from '../../common/node/same-secret.ts';
 import { isRecord } from '../../common/record-checks.ts';
-import { same } from '../http.ts';
 
 type Tokens = ReadonlyMap<string, string>;
 

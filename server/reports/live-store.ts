@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { Chain } from '../../common/chain.ts';
 import { errorMessage } from '../../common/error-message.ts';
 import { fail } from '../../common/http-error.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
@@ -29,7 +30,7 @@ export class LiveStore {
   /** Other work goes on during an upload. Reports have a connection of their own, and so never see half of one. */
   readonly #writer: ReportDatabase;
   readonly #reader: ReportDatabase;
-  #uploads: Promise<unknown> = Promise.resolve();
+  readonly #uploads = new Chain();
 
   constructor(file: string) {
     this.#writer = new ReportDatabase(file);
@@ -39,11 +40,7 @@ export class LiveStore {
   /** Replaces the session's copy, whole or not at all. Uploads are stored in the order in which they came. */
   async putSession(upload: unknown, now = Date.now()): Promise<StoredSession> {
     const session = validateUpload(upload);
-    const stored = this.#uploads.then(() => replaceSession(this.#writer, session, now));
-    this.#uploads = stored.then(
-      () => undefined,
-      () => undefined,
-    );
+    const stored = this.#uploads.run(() => replaceSession(this.#writer, session, now));
     return stored.catch((error) => fail(400, errorMessage(error)));
   }
 

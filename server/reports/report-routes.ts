@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { fail } from '../../common/http-error.ts';
 import { isRecord } from '../../common/record-checks.ts';
-import { body, type Call, json, same } from '../http.ts';
+import { bears, body, type Call, json } from '../http.ts';
 import { assertOwnerPages, sendPageFile } from '../owner-pages.ts';
 import type { LiveStore } from './live-store.ts';
 import { giftsCsv, summaryCsv } from './report-csv.ts';
@@ -22,20 +22,19 @@ export async function handleLive(
   { token, ownerKey }: { token: string; ownerKey: string | undefined },
 ): Promise<boolean> {
   const { request, response, url } = call;
-  const holds = (key: string) => same(request.headers.authorization ?? '', `Bearer ${key}`);
   const uploadId = /^\/api\/live\/sessions\/(.*)$/.exec(url.pathname)?.[1];
   const page = PAGE_FILES.get(url.pathname);
 
   if (isSessionId(uploadId)) {
     if (request.method !== 'PUT') fail(405, 'Method not allowed.');
-    if (!holds(token)) fail(401, 'A valid Bearer token is required.');
+    if (!bears(request, token)) fail(401, 'A valid Bearer token is required.');
     await takeUpload(call, store, uploadId);
   } else if (page && request.method === 'GET') {
     assertOwnerPages(ownerKey);
     await sendPageFile(response, page, { images: "'self' data:", forms: "'none'" });
   } else if (url.pathname.startsWith(OWNER_ROUTES)) {
     assertOwnerPages(ownerKey);
-    if (!holds(ownerKey)) fail(401, 'Cần khóa chủ quản trị.');
+    if (!bears(request, ownerKey)) fail(401, 'Cần khóa chủ quản trị.');
     if (request.method !== 'GET') fail(405, 'Method not allowed.');
     await answerOwner(call, store);
   } else {

@@ -100,6 +100,19 @@ test('a refused upload leaves the stored copy as it was', async (t) => {
   assert.deepEqual(await report(), before);
 });
 
+test('a session may be larger than other requests, up to 64 MiB, whether it names its length or not', async (t) => {
+  const { client } = await reportServer(t);
+  const send = (mebibytes: number, headers = {}) =>
+    client.uploadLong(mebibytes, {
+      method: 'PUT',
+      path: '/api/live/sessions/a:1',
+      headers: { 'Content-Type': 'application/json', ...headers },
+    });
+  assert.deepEqual(await send(64), [400, 'Invalid JSON body.']);
+  assert.deepEqual(await send(65), [413, 'Phiên quá lớn.']);
+  assert.deepEqual(await send(65, { 'Content-Length': 65 * 1024 * 1024 }), [413, 'Phiên quá lớn.']);
+});
+
 test('each route takes its own key alone', async (t) => {
   const { client } = await reportServer(t);
   const cases = [

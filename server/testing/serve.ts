@@ -77,9 +77,11 @@ export class TestClient {
   }
 
   /** Uploads a long sound without naming its length, and with one MiB of it in this process's memory. */
-  async uploadLong(mebibytes: number): Promise<[status: number, error: string | undefined]> {
-    const headers = { Authorization: `Bearer ${TOKEN}` };
-    const upload = request(`${this.#url}/api/assets?name=long.wav`, { method: 'POST', headers });
+  async uploadLong(
+    mebibytes: number,
+    { method = 'POST', path = '/api/assets?name=long.wav', headers = {} } = {},
+  ): Promise<[status: number, error: string | undefined]> {
+    const upload = request(this.#url + path, { method, headers: { Authorization: `Bearer ${TOKEN}`, ...headers } });
     for (let sent = 0; sent < mebibytes; sent += 1) upload.write(MEBIBYTE_OF_WAV);
     const [[response]] = await Promise.all([once(upload, 'response'), once(upload.end(), 'finish')]);
     return [response.statusCode, JSON.parse(await text(response)).error];

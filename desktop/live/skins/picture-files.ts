@@ -68,7 +68,7 @@ export async function readImage(
   return { info: { ...info, ...image, sha256, error: null }, data };
 }
 
-export function unreadPicture(path: string): PictureInfo {
+function unreadPicture(path: string): PictureInfo {
   return {
     path,
     name: basename(path),

@@ -1,4 +1,3 @@
-import { timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createReadStream, fstatSync, openSync } from 'node:fs';
 import {
@@ -10,6 +9,7 @@ import {
   type ServerResponse,
 } from 'node:http';
 import { pipeline } from 'node:stream/promises';
+import { same } from '../../../common/node/same-secret.ts';
 import { shippedFile } from '../../../common/node/shipped-files.ts';
 import { EventStream, STREAM_HEADERS } from '../../../common/node/widgets/event-stream.ts';
 import { sendIcon } from '../../../common/node/widgets/gift-icons.ts';
@@ -138,7 +138,7 @@ export class OverlayServer {
 
   async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = readWidgetAddress(request);
-    if (!address || !this.#isToken(address.token)) return refuse(response, 404);
+    if (!address || !same(address.token, this.#token)) return refuse(response, 404);
 
     const { roomId, file, rest, query } = address;
     if (file === 'icon' && rest.length === 1) return sendIcon(response, this.#live.icons.iconFile(rest[0] ?? ''));
@@ -159,7 +159,7 @@ export class OverlayServer {
   /** A lane serves event streams and nothing else. */
   #handleLane(request: IncomingMessage, response: ServerResponse): void {
     const address = readWidgetAddress(request);
-    if (address?.file !== 'events' || address.rest.length > 0 || !this.#isToken(address.token)) {
+    if (address?.file !== 'events' || address.rest.length > 0 || !same(address.token, this.#token)) {
       refuse(response, 404);
       return;
     }
@@ -167,11 +167,6 @@ export class OverlayServer {
     const isOwnPage = ['127.0.0.1', 'localhost'].some((host) => origin === `http://${host}:${this.#port}`);
     const access = isOwnPage ? { 'Access-Control-Allow-Origin': origin, Vary: 'Origin' } : {};
     this.#openStream(address.roomId, request, response, access);
-  }
-
-  #isToken(text: string): boolean {
-    const [given, expected] = [Buffer.from(text), Buffer.from(this.#token)];
-    return given.length === expected.length && timingSafeEqual(given, expected);
   }
 
   #openStream(
@@ -209,6 +204,8 @@ export class OverlayServer {
 async function bind(server: Server, port: number, host: string): Promise<number> {
   server.listen(port, host);
   await once(server, 'listening');
+  // From now on it is a connection that could not be taken, which must not end the app.
+  server.on('error', (error) => console.error('Widget OBS:', error));
   const address = server.address();
   return typeof address === 'object' && address ? address.port : port;
 }

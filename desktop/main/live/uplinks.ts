@@ -1,3 +1,4 @@
+import type { SessionExport } from '../../../common/live/session-export.ts';
 import { pictureTimeoutMs, type WidgetPicture, type WidgetPushPayload } from '../../../common/live/widget-push.ts';
 import type { CloudUplink } from '../../live/widgets/cloud/cloud-uplink.ts';
 import type { WidgetServerChoice } from '../../live/widgets/push/widget-server-choice.ts';
@@ -31,9 +32,9 @@ export class Uplinks implements WidgetTransport {
   }
 
   /** Hands a whole session to the central reports; on a PC that works alone, to its own. */
-  sendSession(sessionId: string, session: object): Promise<unknown> {
+  sendSession(upload: SessionExport): Promise<unknown> {
     const { server } = this.#connections.current;
-    return server.request('PUT', `/api/live/sessions/${sessionId}`, session, { timeoutMs: SESSION_TIMEOUT_MS });
+    return server.request('PUT', `/api/live/sessions/${upload.session.id}`, upload, { timeoutMs: SESSION_TIMEOUT_MS });
   }
 
   async pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown> {

@@ -24,7 +24,7 @@ export interface SessionWorkbookData {
   now?: number;
 }
 
-export const MODE: ReadonlyMap<string, string> = new Map([
+const MODE: ReadonlyMap<string, string> = new Map([
   ['free', 'Vòng thường'],
   ['duel', 'Duel'],
   ['duel-revive', 'Hồi sinh Duel'],
@@ -35,7 +35,7 @@ export const MODE: ReadonlyMap<string, string> = new Map([
   ['giai', 'Giải đấu'],
 ]);
 
-export const RULE: Readonly<Record<AllocationRule | 'adjust', string>> = {
+const RULE: Readonly<Record<AllocationRule | 'adjust', string>> = {
   'gift-map': 'quà riêng',
   receiver: 'theo idol nhận quà',
   group: 'quà chung (chia đều)',
