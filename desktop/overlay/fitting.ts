@@ -43,50 +43,43 @@ export function fitLines(root: HTMLElement): void {
   }
 }
 
-const ELLIPSIS_EM = 0.85;
+/** What each name was last shortened for, and where the rest of it begins. */
+const shortened = new WeakMap<Element, { text: string; width: number; start: number }>();
 
 /**
  * A Vietnamese name ends with the part that one is called by: what doesn't fit is left out at its beginning, in whole
  * words. The element's own text stays the whole name.
  */
 function shortenNames(root: HTMLElement): void {
-  const changed = [...root.querySelectorAll<HTMLElement>('.name')]
-    .map((name) => ({ name, text: name.textContent ?? '', place: `${name.clientWidth} ${name.textContent}` }))
-    .filter(({ name, place }) => name.dataset.place !== place);
-  for (const { name, text, place } of changed) {
-    name.dataset.place = place;
-    name.classList.remove('short');
-    name.textContent = text;
-  }
-  const cuts = changed
-    .filter(({ name }) => name.scrollWidth > name.clientWidth)
-    .map(({ name, text }) => ({ name, text, start: startOfRest(name) }));
+  const cuts = [...root.querySelectorAll<HTMLElement>('.name')].flatMap((name) => {
+    const [text, width, last] = [name.textContent ?? '', name.clientWidth, shortened.get(name)];
+    if (last?.text === text && last.width === width) return [];
+    const start = startOfRest(name, text, width);
+    shortened.set(name, { text, width, start });
+    return start === last?.start && (start === 0 || text === last.text) ? [] : [{ name, text, start }];
+  });
   for (const { name, text, start } of cuts) {
-    const dropped = el('span', '', text.slice(0, start));
-    dropped.hidden = true;
-    name.replaceChildren(dropped, text.slice(start));
-    name.classList.add('short');
+    name.classList.toggle('short', start > 0);
+    if (start > 0)
+      name.replaceChildren(Object.assign(el('span', '', text.slice(0, start)), { hidden: true }), text.slice(start));
+    else if (name.firstElementChild) name.textContent = text;
   }
 }
 
-/** Where the words begin that fit behind an ellipsis; the last word at the latest. */
-function startOfRest(name: HTMLElement): number {
-  const text = name.firstChild;
-  if (!text) return 0;
-  const words = [...(name.textContent ?? '').matchAll(/\s+/g)].map(({ index, 0: space }) => index + space.length);
-  const { fontSize, paddingLeft, paddingRight } = getComputedStyle(name);
-  const taken =
-    ELLIPSIS_EM * Number.parseFloat(fontSize) + Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
-  // A range is measured as it is seen, in a page that may be fitted to its source.
-  const zoom = name.getBoundingClientRect().width / name.offsetWidth;
-  const room = (name.offsetWidth - taken) * zoom;
-  const range = document.createRange();
-  range.selectNodeContents(name);
-  const fits = (start: number) => {
-    range.setStart(text, start);
-    return range.getBoundingClientRect().width <= room;
-  };
-  return words.find(fits) ?? words.at(-1) ?? 0;
+/** Measures texts without a layout, and whatever the page is fitted to. */
+const ruler = el('canvas').getContext('2d');
+
+/** Where the words begin that fit behind an ellipsis, the last word at the latest; 0 when all fit. */
+function startOfRest(name: HTMLElement, text: string, width: number): number {
+  if (!ruler) return 0;
+  const { fontWeight, fontSize, fontFamily, paddingLeft, paddingRight } = getComputedStyle(name);
+  ruler.font = `${fontWeight} ${fontSize} ${fontFamily}`;
+  // The width is rounded, and may be half a pixel less.
+  const room = width - 0.5 - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+  const fits = (rest: string) => ruler.measureText(rest).width <= room;
+  if (fits(text)) return 0;
+  const words = [...text.matchAll(/\s+(?=\S)/g)].map(({ index, 0: space }) => index + space.length);
+  return words.find((start) => fits(`…${text.slice(start)}`)) ?? words.at(-1) ?? 0;
 }
 
 /** A label whose text is too long for its place runs through it. Its own text stays the text, once. */
@@ -101,19 +94,23 @@ const PIXELS_A_SECOND = 38;
 /** Of a lap, the text rests before it runs. */
 const REST = 0.22;
 
+/** The width of the text of each label that runs. */
+const runs = new WeakMap<Element, number>();
+
 function runLabels(root: HTMLElement): void {
-  const measured = [...root.querySelectorAll<HTMLElement>('.mq')].map((label) => {
+  const measured = [...root.querySelectorAll<HTMLElement>('.mq')].flatMap((label) => {
     const track = label.firstElementChild;
     const text = track?.firstElementChild;
     const width = text instanceof HTMLElement ? text.offsetWidth : 0;
     const room = track?.clientWidth ?? 0;
-    const gap = track && room > 0 && width > room + 1 ? Number.parseFloat(getComputedStyle(track).columnGap) : null;
-    return { label, distance: gap === null ? 0 : Math.round(width + gap) };
+    const run = room > 0 && width > room + 1 ? width : 0;
+    if (!track || run === (runs.get(label) ?? 0)) return [];
+    runs.set(label, run);
+    return [{ label, distance: run && Math.round(run + Number.parseFloat(getComputedStyle(track).columnGap)) }];
   });
   for (const { label, distance } of measured) {
     label.classList.toggle('run', distance > 0);
-    if (distance === 0 || label.dataset.distance === String(distance)) continue;
-    label.dataset.distance = String(distance);
+    if (distance === 0) continue;
     const lapMs = Math.round(Math.max(4, distance / PIXELS_A_SECOND) * (1 + REST) * 1000);
     label.style.setProperty('--run', `${distance}px`);
     label.style.setProperty('--dur', `${lapMs}ms`);

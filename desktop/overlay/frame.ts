@@ -37,6 +37,7 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
     try {
       setChildren(root, view.draw(last));
       follow();
+      void root.offsetWidth;
       // From here on the browser has styled the drawing, and what is set in motion costs no second pass.
       view.drawn?.();
     } catch (error) {

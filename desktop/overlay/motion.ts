@@ -21,9 +21,8 @@ export class Motion {
     starting.add(this);
   }
 
-  /** Starts all motions of a drawing. An animation begins anew only when the browser has styled its element without it. */
+  /** Starts all motions of a drawing, which must be styled by now: else an animation that still runs doesn't begin anew. */
   static startAll(): void {
-    if (starting.size > 0) void document.body.offsetWidth;
     for (const motion of starting) motion.#begin();
     starting.clear();
   }
@@ -60,6 +59,8 @@ const SUM_FADE_MS = 550;
 interface GrowthOptions {
   /** The class that marks its element. */
   name?: string;
+  /** For how long. */
+  lengthMs?: number;
   /** Lets a "+N" rise from the element. */
   hasSum?: boolean;
   /** How that is written. */
@@ -75,8 +76,11 @@ export class Growth {
   #value: number | undefined;
   #swollenAt = Number.NEGATIVE_INFINITY;
 
-  constructor(element: HTMLElement, { name = 'gained', hasSum = false, write = format, from }: GrowthOptions = {}) {
-    this.#motion = new Motion(element, name, 1400);
+  constructor(
+    element: HTMLElement,
+    { name = 'gained', lengthMs = 1400, hasSum = false, write = format, from }: GrowthOptions = {},
+  ) {
+    this.#motion = new Motion(element, name, lengthMs);
     this.#sum = hasSum ? new Sum(element, write) : null;
     this.#value = from;
   }
@@ -128,9 +132,11 @@ class Sum {
   }
 }
 
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+
 /** Lets an element, or a part of it, come to its place from elsewhere. Answers how to stop it there. */
 export function comeFrom(element: HTMLElement, transform: string, timing: KeyframeAnimationOptions): () => void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {};
+  if (reducedMotion.matches) return () => {};
   const motion = element.animate([{ transform }, { transform: 'none' }], timing);
   return () => motion.cancel();
 }

@@ -29,7 +29,8 @@ export function followPerformance(
     setFigure(info, text);
     item.classList.toggle('on', left > 0);
     item.classList.toggle('blank', text === '');
-    if (left > 0) setProperty(item, '--left', String(Math.min(1, left / (durationSec * 1000))));
+    // In hundredths: each new value has the browser style the whole item.
+    if (left > 0) setProperty(item, '--left', Math.min(1, left / (durationSec * 1000)).toFixed(2));
   });
 }
 

@@ -68,7 +68,7 @@ class RankRow {
   readonly #who = el('span', 'rk-who');
   readonly #score = el('b', 'rk-score');
   readonly element = el('div', 'rk-row', this.#place, this.#face.element, this.#who, this.#score);
-  readonly #growth = new Growth(this.#score);
+  readonly #growth = new Growth(this.#score, { lengthMs: 900 });
   readonly #sign: string;
   readonly #drawName: (who: { name: string; isPinned: boolean }) => void;
 
