@@ -73,10 +73,21 @@ export function AnchorRow({ edits, dancer, place, idols }: OfDancer & { place: n
 
 function IdolField({ edits, dancer, idols }: OfDancer & { idols: readonly Idol[] }) {
   const { ctx } = edits;
-  // Gifts sort the idols anew. Under the MC's hand they stay where they were, or she would bind the wrong one.
   const [atFocus, setAtFocus] = useState<readonly Idol[] | null>(null);
-  const listed = atFocus ? inFormerOrder(idols, atFocus) : idols;
+  const [chosenId, setChosenId] = useState('');
   const hers = idols.find(({ dancerId }) => dancerId === dancer.id);
+  // Every gift changes the idols' counts and their order. So only the list that has the focus holds them all (two dozen
+  // full ones take longer than a frame), and there they keep their places, or the MC would bind the wrong one.
+  const listed = atFocus
+    ? inFormerOrder(idols, atFocus)
+    : idols.filter((idol) => idol === hers || idol.memberId === chosenId);
+  const choose = (memberId: string) => {
+    setChosenId(memberId);
+    return edits.setIdol(
+      dancer,
+      idols.find((idol) => idol.memberId === memberId),
+    );
+  };
   return (
     <Field class="idol" label={tr('Idol trên live')}>
       <span class="pictured">
@@ -93,12 +104,7 @@ function IdolField({ edits, dancer, idols }: OfDancer & { idols: readonly Idol[]
           value={hers?.memberId ?? ''}
           onFocus={() => setAtFocus(idols)}
           onBlur={() => setAtFocus(null)}
-          onChange={(chosen) =>
-            edits.setIdol(
-              dancer,
-              idols.find(({ memberId }) => memberId === chosen),
-            )
-          }
+          onChange={choose}
         />
       </span>
     </Field>
