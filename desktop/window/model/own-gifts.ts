@@ -5,11 +5,6 @@ import { tr } from '../../../common/texts/i18n.ts';
 
 type OwnGifts = Pick<RoomLiveConfig, 'giftDancers'>;
 
-/** A Dancer's own gifts. The first is the one that her sticker shows. */
-export function ownGifts({ giftDancers }: OwnGifts, dancerId: string): string[] {
-  return Object.keys(giftDancers).filter((giftId) => giftDancers[giftId] === dancerId);
-}
-
 /** The change after which these gifts, and no others, are hers. Whoever had one of them loses it. */
 export function giveGifts({ giftDancers }: OwnGifts, dancerId: string, giftIds: readonly string[]): OwnGifts {
   const others = Object.entries(giftDancers).filter(([giftId, id]) => id !== dancerId && !giftIds.includes(giftId));

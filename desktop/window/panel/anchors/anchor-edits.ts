@@ -1,7 +1,8 @@
 import type { DancerPicture, IdolLook } from '../../../../common/live/live-config.ts';
+import { ownGifts } from '../../../../common/live/live-config.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
-import { giftOwners, giveGifts, ownGifts } from '../../model/own-gifts.ts';
+import { giftOwners, giveGifts } from '../../model/own-gifts.ts';
 import type { LivePageContext } from '../context.ts';
 import { labelsOf } from '../modes/forms.ts';
 import { openGiftPicker } from '../parts/gift-picker.tsx';

@@ -1,12 +1,12 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import type { DancerPicture, IdolLook } from '../../../../common/live/live-config.ts';
+import { ownGifts } from '../../../../common/live/live-config.ts';
 import { STICKER_TEXTS } from '../../../../common/live/sticker-board.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Select } from '../../kit/control-views.tsx';
 import { GiftIcon } from '../../kit/views.tsx';
-import { ownGifts } from '../../model/own-gifts.ts';
 import { DancerRow } from '../parts/dancer-row.tsx';
 import { GiftChips } from '../parts/gift-picker.tsx';
 import { giftName, sendTestGift } from '../parts/gifts.ts';

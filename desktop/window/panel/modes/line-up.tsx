@@ -1,10 +1,10 @@
 import type { ComponentChildren } from 'preact';
+import { ownGifts } from '../../../../common/live/live-config.ts';
 import { DANCER_LIMITS } from '../../../../common/room/dancers.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Select } from '../../kit/control-views.tsx';
 import { Badge, Card, Empty, GiftIcon } from '../../kit/views.tsx';
-import { ownGifts } from '../../model/own-gifts.ts';
 import type { LivePageContext } from '../context.ts';
 import { DancerRow } from '../parts/dancer-row.tsx';
 import { giftName } from '../parts/gifts.ts';

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { ownGifts } from '../../../../common/live/live-config.ts';
 import { type CellReference, isInGrid, STICKER_TEXTS } from '../../../../common/live/sticker-board.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
@@ -8,7 +9,7 @@ import { listenToDrops } from '../../kit/drops.ts';
 import { isGiftName, joined } from '../../kit/elements.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { Avatar, GiftIcon, ownColor } from '../../kit/views.tsx';
-import { giftOwners, giveGifts, ownGifts } from '../../model/own-gifts.ts';
+import { giftOwners, giveGifts } from '../../model/own-gifts.ts';
 import type { LivePageContext } from '../context.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { openGiftPicker } from '../parts/gift-picker.tsx';

@@ -1,10 +1,10 @@
 import type { ComponentChildren } from 'preact';
 import type { ScoreboardRow } from '../../../../common/live/ledger-records.ts';
+import { ownGifts } from '../../../../common/live/live-config.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Segmented, Tabs } from '../../kit/control-views.tsx';
 import { clock, num } from '../../kit/format.ts';
 import { Empty, GiftIcon, Icon } from '../../kit/views.tsx';
-import { ownGifts } from '../../model/own-gifts.ts';
 import type { LivePageContext } from '../context.ts';
 import type { SessionSnapshot, Snapshot } from '../live-feed.ts';
 import { DancerRow } from '../parts/dancer-row.tsx';

@@ -1,10 +1,10 @@
 import type { LiveStatus } from '../../../../common/live/live.ts';
+import { ownGifts } from '../../../../common/live/live-config.ts';
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
 import { PRESET_MODES, type PresetMode } from '../../../../common/live/presets.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { num } from '../../kit/format.ts';
-import { ownGifts } from '../../model/own-gifts.ts';
 import type { Snapshot } from '../live-feed.ts';
 
 // Where a live stands, in the words of the operations page.
