@@ -37,6 +37,8 @@ export interface PanelOptions {
   gifts?: number;
   config?: RoomLivePatch;
   viewport?: { width: number; height: number };
+  /** Runs in the page before its own scripts. */
+  prepare?: () => void;
 }
 
 export type Panel = Awaited<ReturnType<typeof openPanel>>;
@@ -47,6 +49,7 @@ export async function openPanel({
   gifts = 6,
   config,
   viewport = { width: 1440, height: 900 },
+  prepare,
 }: PanelOptions = {}) {
   const profileDir = await mkdtemp(join(tmpdir(), 'panel-'));
   await mkdir(join(profileDir, 'live'));
@@ -59,6 +62,11 @@ export async function openPanel({
   page.setDefaultTimeout(20_000);
   await page.setViewportSize(viewport);
   await page.waitForFunction(() => document.body.dataset.ready);
+  if (prepare) {
+    await page.addInitScript(prepare);
+    await page.reload();
+    await page.waitForFunction(() => document.body.dataset.ready);
+  }
   await page.evaluate(watch);
 
   const direct = (name: string, args: unknown[]) =>
