@@ -1,7 +1,6 @@
 import type { StudioLive } from '../../../common/bridge.ts';
 import type { GiftInfo } from '../../../common/live/live.ts';
-import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
-import { ownGifts } from '../../../common/live/live-config.ts';
+import { ownGifts, type RoomLiveConfig } from '../../../common/live/live-config.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import { type Addresses, btn, el, giftIcon, setName } from '../kit/elements.ts';
 import { giftOwners, giveGifts } from '../model/own-gifts.ts';

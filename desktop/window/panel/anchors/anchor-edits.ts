@@ -1,5 +1,4 @@
-import type { DancerPicture, IdolLook } from '../../../../common/live/live-config.ts';
-import { ownGifts } from '../../../../common/live/live-config.ts';
+import { type DancerPicture, type IdolLook, ownGifts } from '../../../../common/live/live-config.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { giftOwners, giveGifts } from '../../model/own-gifts.ts';

@@ -1,7 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import type { DancerPicture, IdolLook } from '../../../../common/live/live-config.ts';
-import { ownGifts } from '../../../../common/live/live-config.ts';
+import { type DancerPicture, type IdolLook, ownGifts } from '../../../../common/live/live-config.ts';
 import { STICKER_TEXTS } from '../../../../common/live/sticker-board.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
