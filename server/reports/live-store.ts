@@ -30,17 +30,18 @@ export class LiveStore {
   /** Other work goes on during an upload. Reports have a connection of their own, and so never see half of one. */
   readonly #writer: ReportDatabase;
   readonly #reader: ReportDatabase;
+  readonly #file: string;
   readonly #uploads = new Chain();
 
   constructor(file: string) {
+    this.#file = file;
     this.#writer = new ReportDatabase(file);
     this.#reader = new ReportDatabase(file);
   }
 
   /** Replaces the session's copy, whole or not at all. Uploads are stored in the order in which they came. */
-  async putSession(upload: unknown, now = Date.now()): Promise<StoredSession> {
-    const session = validateUpload(upload);
-    const stored = this.#uploads.run(() => replaceSession(this.#writer, session, now));
+  putSession(upload: unknown, now = Date.now()): Promise<StoredSession> {
+    const stored = this.#uploads.run(async () => replaceSession(this.#writer, await validateUpload(upload), now));
     return stored.catch((error) => fail(400, errorMessage(error)));
   }
 
@@ -80,18 +81,23 @@ export class LiveStore {
     return this.#reader.all<SessionRow>('SELECT * FROM sessions WHERE id = ?', sessionId)[0] ?? null;
   }
 
-  /** Every gift of the session, by its time. */
-  giftRows(sessionId: string): GiftRow[] {
-    const rows = this.#reader.all<Omit<GiftRow, 'dancers'> & { dancers: string }>(
-      `SELECT g.*, (
-         SELECT json_group_array(coalesce(d.name, p.dancer_id) ORDER BY p.rowid)
-         FROM gift_parts p LEFT JOIN dancers d USING (session_id, dancer_id)
-         WHERE p.session_id = g.session_id AND p.gift_id = g.id
-       ) AS dancers
-       FROM gifts g WHERE g.session_id = ? ORDER BY g.at, g.id`,
-      sessionId,
-    );
-    return rows.map((row) => ({ ...row, dancers: JSON.parse(row.dancers) }));
+  /** Every gift of the session, by its time. The caller may take long: its own connection stays with one upload's rows. */
+  *giftRows(sessionId: string): Generator<GiftRow, void> {
+    const db = new ReportDatabase(this.#file);
+    try {
+      const rows = db.each<Omit<GiftRow, 'dancers'> & { dancers: string }>(
+        `SELECT g.*, (
+           SELECT json_group_array(coalesce(d.name, p.dancer_id) ORDER BY p.rowid)
+           FROM gift_parts p LEFT JOIN dancers d USING (session_id, dancer_id)
+           WHERE p.session_id = g.session_id AND p.gift_id = g.id
+         ) AS dancers
+         FROM gifts g WHERE g.session_id = ? ORDER BY g.at, g.id`,
+        sessionId,
+      );
+      for (const row of rows) yield { ...row, dancers: JSON.parse(row.dancers) };
+    } finally {
+      db.close();
+    }
   }
 
   /** What each Dancer of each room got in all sessions of the period. Namesakes in one room share a row. */

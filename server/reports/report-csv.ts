@@ -32,10 +32,10 @@ const GIFTS: Columns<GiftRow> = {
 };
 
 export const summaryCsv = (rows: readonly PeriodRow[]) => toCsv(SUMMARY, rows);
-export const giftsCsv = (rows: readonly GiftRow[]) => toCsv(GIFTS, rows);
+export const giftsCsv = (rows: Iterable<GiftRow>) => toCsv(GIFTS, rows);
 
 /** With a byte order mark, without which Excel misreads Vietnamese. Widgets go on while a long list is written. */
-async function toCsv<Row>(columns: Columns<Row>, rows: readonly Row[]): Promise<string> {
+async function toCsv<Row>(columns: Columns<Row>, rows: Iterable<Row>): Promise<string> {
   const line = (cells: readonly Cell[]) => `${cells.map(csvCell).join(',')}\r\n`;
   let text = `\ufeff${line(Object.keys(columns))}`;
   for await (const row of unhurried(rows)) text += line(Object.values(columns).map((cell) => cell(row)));

@@ -59,6 +59,11 @@ export class ReportDatabase {
     return this.#statement(sql).all(...values) as Row[];
   }
 
+  /** Reads each row when it is asked for. */
+  each<Row>(sql: string, ...values: SQLInputValue[]): Iterable<Row> {
+    return this.#statement(sql).iterate(...values) as Iterable<Row>;
+  }
+
   /** The caller starts no other before this one has ended. */
   async transaction(work: () => Promise<void>): Promise<void> {
     this.#db.exec('BEGIN IMMEDIATE');

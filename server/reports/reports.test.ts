@@ -173,13 +173,15 @@ test('the list ends at 2000 sessions and the summary does not; no report sees ha
     assert.equal(store.listSessions().length, 2000);
     assert.equal((await store.periodSummary())[0]?.sessions, 2001);
 
-    const storing = store.putSession(
-      upload({ gifts: Array.from({ length: 20_000 }, (_, n) => gift(n + 1, null)) }, { id: 's0' }),
-    );
-    await new Promise(setImmediate);
-    assert.equal(store.giftRows('s0').length, 3);
-    await storing;
-    assert.equal(store.giftRows('s0').length, 20_000);
+    const download = store.giftRows('s0');
+    download.next();
+    const seen = new Set<string>();
+    const look = () => seen.add(`${store.session('s0')?.units} of ${store.sessionReport('s0')?.giftTypes[0]?.units}`);
+    const looking = setInterval(look, 1);
+    const gifts = Array.from({ length: 20_000 }, (_, n) => gift(n + 1, null));
+    await store.putSession(upload({ gifts }, { id: 's0' })).finally(() => clearInterval(looking));
+    assert.deepEqual([...look()], ['12 of 12', '80000 of 80000']);
+    assert.deepEqual([[...download].length, [...store.giftRows('s0')].length], [2, 20_000]);
   } finally {
     store.close();
   }

@@ -1,5 +1,6 @@
 import { fail } from '../../common/http-error.ts';
 import type { SessionExport } from '../../common/live/session-export.ts';
+import { unhurried } from '../../common/node/unhurried.ts';
 import { isRecord, isWhole } from '../../common/record-checks.ts';
 
 type Check = (value: unknown) => boolean;
@@ -63,16 +64,19 @@ const sessionExport = record({
     endedAt: orNull(time),
   }),
   dancers: list(record({ id: dancerId, name: text(80) }), 200),
-  gifts: list(gift, 500_000),
+  gifts: list(() => true, 500_000),
   rounds: list(record({ id, number: integer(1), mode: text(20), startedAt: time, endedAt: orNull(time) }), 10_000),
   adjustments: list(adjustment, 100_000),
 });
 
 const isSessionExport = (value: unknown): value is SessionExport => sessionExport(value);
+const refuse = () => fail(400, 'Dữ liệu phiên không hợp lệ.');
 
-export function validateUpload(upload: unknown): SessionExport {
-  if (!isSessionExport(upload) || !hasExactSums(upload)) fail(400, 'Dữ liệu phiên không hợp lệ.');
-  return upload;
+/** The gifts are checked apart from the rest, so that other work goes on meanwhile. */
+export async function validateUpload(upload: unknown): Promise<SessionExport> {
+  if (!isSessionExport(upload)) return refuse();
+  for await (const given of unhurried(upload.gifts)) if (!gift(given)) refuse();
+  return hasExactSums(upload) ? upload : refuse();
 }
 
 export function giftTotals({ gifts }: SessionExport) {

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { hash } from 'node:crypto';
 import { type TestContext, test } from 'node:test';
 import type { SessionExport } from '../../../common/live/session-export.ts';
 import { openLive } from '../testing/open-live.ts';
@@ -32,9 +33,9 @@ function syncedLive(t: TestContext) {
         repeatCount: 1,
       }),
     start: (meanwhile = (_id: string) => {}) =>
-      pc.live.sync.startSync(async (upload) => {
-        meanwhile(upload.session.id);
-        uploads.push(upload);
+      pc.live.sync.startSync(async (id, json) => {
+        meanwhile(id);
+        uploads.push(JSON.parse(Buffer.from(json).toString()));
       }),
   };
 }
@@ -74,6 +75,16 @@ test('real sessions go when they have changed: after ten quiet seconds, and once
     uploads.slice(3).map(({ session }) => [session.id, session.roomName]),
     [[unsent, 'Tên mới']],
   );
+});
+
+test('a long session is written whole, and known by its text without the name of the PC', async (t) => {
+  const { pc, uploads, open, send, start } = syncedLive(t);
+  const id = open('phong');
+  pc.live.ledger.db.exec('PRAGMA synchronous = OFF');
+  for (let count = 0; count < 1000; count++) send(id);
+  await start();
+  assert.equal(new Set(uploads[0]?.gifts.map((gift) => gift.id)).size, 1000);
+  assert.deepEqual(pc.live.config.get('sync'), { [id]: hash('sha1', JSON.stringify({ ...uploads[0], device: null })) });
 });
 
 test('a session that is always refused holds up no other', async (t) => {

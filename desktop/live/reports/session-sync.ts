@@ -1,17 +1,14 @@
-import { createHash } from 'node:crypto';
 import { hostname } from 'node:os';
-import { setImmediate as otherWork } from 'node:timers/promises';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { SyncStatus } from '../../../common/live/live.ts';
-import type { SessionExport, UploadedGift } from '../../../common/live/session-export.ts';
-import { unhurried } from '../../../common/node/unhurried.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import type { Timer } from '../timers.ts';
+import { type ExportText, exportText } from './export-text.ts';
 
 /** Resolves when the server has accepted the session; fails with the sentence to show. */
-export type UploadSession = (session: SessionExport) => Promise<unknown>;
+export type UploadSession = (sessionId: string, json: Uint8Array) => Promise<unknown>;
 
 /** A session that ended longer ago, and was uploaded, is not looked at again after a start. */
 const RECHECK_MS = 7 * 86_400_000;
@@ -75,21 +72,19 @@ export class SessionSync {
   }
 
   /** Lets other work go on while it reads the gifts. */
-  async exportSession(sessionId: string): Promise<SessionExport> {
+  exportSession(sessionId: string): Promise<ExportText> {
     const { ledger } = this.#core;
     const { id, teamId: roomId, tiktokAccount, source, startedAt, endedAt } = ledger.sessions.session(sessionId);
     const roomName = this.#rooms.roomName(roomId) || null;
-    const gifts: UploadedGift[] = [];
-    for await (const gift of unhurried(ledger.boards.exportGifts(id))) gifts.push(gift);
-    return {
-      format: 1,
+    const allButGifts = {
+      format: 1 as const,
       device: hostname(),
       session: { id, roomId, roomName, tiktokAccount, source, startedAt, endedAt },
       dancers: this.#rooms.roomConfig(roomId).roster.map(({ id, name }) => ({ id, name })),
-      gifts,
       rounds: ledger.sessions.rounds(id).map(({ config: _, ...round }) => round),
       adjustments: ledger.records.adjustments(id, { limit: 1_000_000 }).reverse(),
     };
+    return exportText(allButGifts, ledger.boards.exportGifts(id));
   }
 
   close(): void {
@@ -122,12 +117,9 @@ export class SessionSync {
       this.#sending = sessionId;
       let refusal: string | null = null;
       try {
-        const session = await this.exportSession(sessionId);
-        const hash = hashOf(session);
-        // The text of a long live takes a while, for the hash and again for the request: not both in one go.
-        await otherWork();
+        const { json, hash } = await this.exportSession(sessionId);
         if (this.#isClosed || hash === this.#hashes()[sessionId]) continue;
-        refusal = await upload(session).then(() => null, errorMessage);
+        refusal = await upload(sessionId, json).then(() => null, errorMessage);
         if (refusal === null && !this.#isClosed) {
           this.#core.config.set('sync', { ...this.#hashes(), [sessionId]: hash });
           sent++;
@@ -171,11 +163,4 @@ export class SessionSync {
     const hashes = this.#core.config.get('sync');
     return isRecord(hashes) ? hashes : {};
   }
-}
-
-/** Another host name is no change. */
-function hashOf(session: SessionExport): string {
-  return createHash('sha1')
-    .update(JSON.stringify({ ...session, device: null }))
-    .digest('hex');
 }

@@ -35,16 +35,19 @@ try {
   }
 
   const client = new ServerClient({ serverUrl: server.url, token: TOKEN });
-  const upload = (session: object) => client.request('PUT', `/api/live/sessions/${id}`, session, { timeoutMs: 60_000 });
-  await measure('first upload of 20,000 gifts', {}, () => live.sync.startSync(upload));
+  const options = { timeoutMs: 60_000, headers: { 'Content-Type': 'application/json' } };
+  const upload = (_: string, json: Uint8Array) => client.request('PUT', `/api/live/sessions/${id}`, json, options);
+  await measure('first upload of 20,000 gifts', { wait: { atMost: 150 } }, () => live.sync.startSync(upload));
   book(50);
   await measure('sent again', { wait: { atMost: 150 } }, () => live.sync.syncNow());
   const headers = { Authorization: `Bearer ${OWNER_KEY}` };
-  await measure('report of 100 rounds', { time: { under: 300 } }, async () => {
-    const answer = await fetch(`${server.url}/api/admin/live/sessions/${id}`, { headers });
-    await answer.json();
+  const ask = async (route: string) => {
+    const answer = await fetch(`${server.url}/api/admin/live/sessions/${id}${route}`, { headers });
+    await answer.arrayBuffer();
     return { state: answer.ok ? 'ok' : 'error' };
-  });
+  };
+  await measure('report of 100 rounds', { time: { under: 300 } }, () => ask(''));
+  await measure('list of its gifts', { wait: { atMost: 150 } }, () => ask('/gifts.csv'));
 } finally {
   live.close();
   await server.close();

@@ -41,10 +41,9 @@ test("the owner's page and the backup hold what the ledger holds, to the last di
   const profile = await makeFolder(t);
   const { server } = await testServer(t, { dataDir: join(profile, 'local-server') });
   const client = new ServerClient({ serverUrl: server.url, token: TOKEN });
-  assert.equal(
-    (await live.sync.startSync((upload) => client.request('PUT', `/api/live/sessions/${id}`, upload))).sent,
-    1,
-  );
+  const headers = { 'Content-Type': 'application/json' };
+  const upload = (_: string, json: Uint8Array) => client.request('PUT', `/api/live/sessions/${id}`, json, { headers });
+  assert.equal((await live.sync.startSync(upload)).sent, 1);
 
   const browser = await chromium.launch({ executablePath: findChromium() });
   t.after(() => browser.close());

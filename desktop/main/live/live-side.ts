@@ -66,7 +66,7 @@ export async function startLiveSide({
   live.push.startWidgetUplink(uplinks);
   live.on('sync', () => send({ kind: 'status', status: live.capture.status() }));
   // A first run that fails is repeated at the next tick.
-  live.sync.startSync((upload) => uplinks.sendSession(upload)).catch(() => undefined);
+  live.sync.startSync((sessionId, json) => uplinks.sendSession(sessionId, json)).catch(() => undefined);
   const stopFollowing = connections.onReplaced(() => live.push.companyChanged());
   // Not awaited: TikTok may be slow, or out of reach.
   live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });

@@ -1,4 +1,3 @@
-import type { SessionExport } from '../../../common/live/session-export.ts';
 import { pictureTimeoutMs, type WidgetPicture, type WidgetPushPayload } from '../../../common/live/widget-push.ts';
 import type { CloudUplink } from '../../live/widgets/cloud/cloud-uplink.ts';
 import type { WidgetServerChoice } from '../../live/widgets/push/widget-server-choice.ts';
@@ -32,9 +31,10 @@ export class Uplinks implements WidgetTransport {
   }
 
   /** Hands a whole session to the central reports; on a PC that works alone, to its own. */
-  sendSession(upload: SessionExport): Promise<unknown> {
+  sendSession(sessionId: string, json: Uint8Array): Promise<unknown> {
     const { server } = this.#connections.current;
-    return server.request('PUT', `/api/live/sessions/${upload.session.id}`, upload, { timeoutMs: SESSION_TIMEOUT_MS });
+    const options = { timeoutMs: SESSION_TIMEOUT_MS, headers: { 'Content-Type': 'application/json' } };
+    return server.request('PUT', `/api/live/sessions/${sessionId}`, json, options);
   }
 
   async pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown> {
