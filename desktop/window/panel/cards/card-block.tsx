@@ -5,9 +5,9 @@ import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Segmented, Select, TextArea, Toggle } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
 import type { LivePageContext } from '../context.ts';
-import { WidgetPreview } from '../parts/widget-links.tsx';
+import { NoWidgetNote, WidgetPreview } from '../parts/widget-links.tsx';
 import type { CardEdits } from './card-edits.ts';
-import { CardLinks, cardSuffix, NoWidgetNote } from './card-links.tsx';
+import { CardLinks, cardSuffix } from './card-links.tsx';
 import { avatarChoice, avatarChoices, twoLines } from './card-rules.ts';
 
 interface CardProps {

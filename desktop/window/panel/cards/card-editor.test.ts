@@ -1,16 +1,20 @@
 import assert from 'node:assert/strict';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import type { Studio } from '../../../../common/bridge.ts';
 import type { ProfileCardConfig } from '../../../../common/live/extras-settings.ts';
 import { showCardEditor, testCard } from '../../../../scripts/testing/frames.ts';
 import { openPanel } from '../../../../scripts/testing/panel.ts';
 import { picture, writeBytes, writeFramePack, writePack } from '../../../live/testing/packs.ts';
+import type { Snapshot } from '../live-feed.ts';
 
-const SAVED = 'Đã lưu cấu hình.';
+declare const studio: Studio;
 
 const panel = await openPanel();
 after(panel.close);
 const { page } = panel;
+// Two dozen widgets start slowly on a busy machine.
+page.setDefaultTimeout(60_000);
 let chosen = await writeFramePack(join(panel.profileDir, 'given'));
 page.on('filechooser', (chooser) => chooser.setFiles(chosen));
 await panel.live.skins('import');
@@ -88,6 +92,36 @@ test('the grid is searched, and names a frame that is gone and a pack that is br
   }
 });
 
+test("a card's links follow what each server can show, and warn of one that fails", async () => {
+  const overlaid = await page.evaluateHandle(() => {
+    const { snapshot } = studio.live;
+    const changes = {};
+    Object.assign(studio.live, { snapshot: async (id: string) => ({ ...(await snapshot(id)), ...changes }) });
+    return { changes, end: () => Object.assign(studio.live, { snapshot }) };
+  });
+  const pretend = (links: Partial<Snapshot>) =>
+    overlaid.evaluate(({ changes }, given) => void Object.assign(changes, given), links);
+  const widgetSync = { ok: false, failedAt: 0, message: 'HTTP 502' } as const;
+  await pretend({ publicOverlayUrl: 'https://w.example/', relayCards: [], widgetSync });
+  await startWith([testCard(6, { frame: 'khung-mau/khung-1' })]);
+  assert.deepEqual(await blocks.locator('.link-row small').allTextContents(), ['180 × 150', '172 × 172']);
+  assert.equal(
+    await blocks.locator('.link-row input').last().inputValue(),
+    'https://w.example/?view=profile&card=card0006',
+  );
+  await panel.action('copy-link').click();
+  await panel.notice('Đã chép, nhưng máy chủ widget đang lỗi (HTTP 502)');
+
+  await pretend({ overlayUrl: null, publicOverlayUrl: null });
+  await startWith([testCard(7)]);
+  await panel.action('shared-links').click();
+  await panel.action('widget-server').waitFor();
+  assert.equal(await page.getByText('Widget chưa chạy được trên PC này.').count(), 3);
+  assert.equal(await page.locator('.card-editor :is(iframe, .link-row)').count(), 0);
+  await panel.action('shared-links').click();
+  await overlaid.evaluate(({ end }) => void end());
+});
+
 test('gifts, typing and a deleted card load no preview again', async () => {
   await startWith(Array.from({ length: 24 }, (_, index) => testCard(index + 10, { text: 'MVP' })));
   const previews = await page.locator('.card-block iframe').all();
@@ -121,6 +155,18 @@ test('gifts, typing and a deleted card load no preview again', async () => {
   assert.deepEqual([(await storedCards()).length, loads], [22, 0]);
 });
 
+test('a refused save keeps the edit, which goes with the next one', async () => {
+  await startWith([testCard(8)]);
+  await panel.refuse({ setRoom: 'Ổ đĩa đã đầy.' });
+  await fieldOf(0, 'label').fill('Góc trái');
+  await panel.notice('Ổ đĩa đã đầy.');
+  await panel.refuse({});
+  await fieldOf(0, 'visible').click();
+  await panel.notice('Đã lưu cấu hình.');
+  const [card] = await storedCards();
+  assert.deepEqual([card?.label, card?.visible], ['Góc trái', false]);
+});
+
 test('the cards of two rooms, changed one after the other, are each saved in their own', async () => {
   await startWith([testCard(4)]);
   const otherId = await panel.addRoom('Phòng hai');
@@ -132,16 +178,4 @@ test('the cards of two rooms, changed one after the other, are each saved in the
   await page.frameLocator('.card-block iframe').getByText('Hai').waitFor();
   assert.deepEqual(await storedCards(), [testCard(4, { name: 'Một' })]);
   assert.deepEqual(await storedCards(otherId), [testCard(5, { name: 'Hai' })]);
-});
-
-test('a refused save keeps the edit, which goes with the next one', async () => {
-  await panel.refuse({ setRoom: 'Ổ đĩa đã đầy.' });
-  await fieldOf(0, 'label').fill('Góc trái');
-  await panel.notice('Ổ đĩa đã đầy.');
-  await panel.refuse({});
-  await fieldOf(0, 'visible').click();
-  await panel.notice(SAVED);
-  const [[roomId] = []] = (await panel.calls('setRoom')).slice(-1);
-  const [card] = await storedCards(String(roomId));
-  assert.deepEqual([card?.label, card?.visible], ['Góc trái', false]);
 });

@@ -2,17 +2,13 @@ import { useMemo } from 'preact/hooks';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import type { LivePageContext } from '../context.ts';
 import { LinkRow } from '../parts/link-row.tsx';
-import { LinkPair, lacksRelay, RelayHint } from '../parts/widget-links.tsx';
+import { LinkPair, lacksRelay, NoWidgetNote, RelayHint } from '../parts/widget-links.tsx';
 import { sourceSize } from './card-rules.ts';
 
 const ALL_CARDS = '?view=profile';
 
 export function cardSuffix(id: string): string {
   return `${ALL_CARDS}&card=${id}`;
-}
-
-export function NoWidgetNote() {
-  return <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>;
 }
 
 /** Every card is a source of its own. */

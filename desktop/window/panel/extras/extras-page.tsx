@@ -6,7 +6,7 @@ import type { LivePage, LivePageContext } from '../context.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { LinkRow } from '../parts/link-row.tsx';
 import { PageFrame } from '../parts/page-frame.tsx';
-import { LinkPair, lacksRelay, RelayHint, WidgetPreview } from '../parts/widget-links.tsx';
+import { LinkPair, lacksRelay, NoWidgetNote, RelayHint, WidgetPreview } from '../parts/widget-links.tsx';
 import { createCounter } from './counter.tsx';
 import { createGoal } from './goal.tsx';
 import { createLuckyDraw } from './lucky.tsx';
@@ -115,7 +115,7 @@ function Widget({ ctx, suffix, size }: { ctx: LivePageContext; suffix: string; s
         <WidgetPreview url={preview} />
       ) : (
         <>
-          <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>
+          <NoWidgetNote />
           <LinkRow label={tr('Liên kết widget · OBS trên PC này')} url="" toast={ctx.toast}>
             <small class="hint">{size}</small>
           </LinkRow>

@@ -19,6 +19,8 @@ declare const studio: Studio;
 const panel = await openPanel({ config: { extras: { profileBorder: { cards: [testCard(1, { text: 'MVP' })] } } } });
 after(panel.close);
 const { page } = panel;
+// Hundreds of pictures take their time on a busy machine.
+page.setDefaultTimeout(60_000);
 let chosen: string | string[] = [];
 page.on('filechooser', (chooser) => chooser.setFiles(chosen));
 await showCardEditor(panel);

@@ -21,7 +21,7 @@ export interface WidgetLink {
 
 /** The links of one widget, and what keeps it from LIVE Studio. */
 export function WidgetLinkRows({ ctx, ...link }: WidgetLink & { ctx: LivePageContext }) {
-  if (!ctx.overlayUrl()) return <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>;
+  if (!ctx.overlayUrl()) return <NoWidgetNote />;
   return (
     <div class="link-rows">
       <LinkPair ctx={ctx} {...link} />
@@ -63,6 +63,10 @@ export function LinkPair({
       )}
     </>
   );
+}
+
+export function NoWidgetNote() {
+  return <p class="hint">{tr('Widget chưa chạy được trên PC này.')}</p>;
 }
 
 export function lacksRelay({ publicOverlayUrl, widgetSync }: Snapshot): boolean {
