@@ -9,6 +9,7 @@ import { dateTime, num } from '../../kit/format.ts';
 import { Badge, Empty, GiftIcon, Icon } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { storedChoice } from '../stored-choices.ts';
+import { useBatches } from './batches.ts';
 
 export interface GiftPickerOptions {
   title?: string;
@@ -34,7 +35,6 @@ const priceChoice = storedChoice(
   'all',
 );
 
-/** More than a screen holds. The others come when the MC scrolls towards them. */
 const TILES_AT_ONCE = 96;
 
 type Listed = GiftInfo & { searchKey: string };
@@ -59,7 +59,6 @@ function GiftPicker({
   const [query, setQuery] = useState('');
   const [price, setPrice] = useState(priceChoice.get);
   const [code, setCode] = useState('');
-  const [drawn, setDrawn] = useState(TILES_AT_ONCE);
 
   const found = useMemo(() => {
     const text = foldName(query).replace(/^#/, '');
@@ -78,10 +77,7 @@ function GiftPicker({
     add(id);
     setCode('');
   };
-  const drawMore = ({ currentTarget: grid }: { currentTarget: HTMLElement }) => {
-    if (drawn < found.length && grid.scrollTop + 3 * grid.clientHeight > grid.scrollHeight)
-      setDrawn(drawn + TILES_AT_ONCE);
-  };
+  const tiles = useBatches(found, TILES_AT_ONCE);
   const status = list && [found.length, gifts.length, list.fetchedAt ? dateTime(list.fetchedAt) : '—'];
 
   const footer = (
@@ -120,7 +116,7 @@ function GiftPicker({
           value={query}
           onInput={(text) => {
             setQuery(text);
-            setDrawn(TILES_AT_ONCE);
+            tiles.startOver();
           }}
         />
         <Segmented
@@ -163,9 +159,9 @@ function GiftPicker({
         role="listbox"
         aria-label={title}
         aria-multiselectable={multiple}
-        onScroll={drawMore}
+        onScroll={tiles.onScroll}
       >
-        {found.slice(0, drawn).map(({ giftId, name, nameEn, diamonds, imageUrl }) => (
+        {tiles.shown.map(({ giftId, name, nameEn, diamonds, imageUrl }) => (
           <button
             key={giftId}
             type="button"

@@ -102,6 +102,21 @@ test('the rows are never those of another filter, or of the room just left', asy
   await listed(2);
 });
 
+test('a year of sessions is summed whole, and drawn as far as the MC scrolls', async () => {
+  const [session] = await live.reports(roomId, { includeSimulated: true });
+  const year = Array.from({ length: 365 }, (_, day) => ({ ...session, id: `day-${day}` }));
+  await page.evaluate((rows) => void Object.assign(studio.live, { reports: async () => rows }), year);
+  await panel.show('reports');
+  await action('reload').click();
+  await listed(365);
+  assert.equal(await page.locator('.totals dd').nth(1).textContent(), '730');
+  assert.equal(await page.locator('[data-session="day-364"]').count(), 0);
+  await page.waitForFunction(() => {
+    document.querySelector('.sessions tbody tr:last-child')?.scrollIntoView();
+    return document.querySelector('[data-session="day-364"]');
+  });
+});
+
 test('a backup is made on request, one at a time', async () => {
   await panel.show('reports');
   await panel.refuse({ backup: 'Ổ đĩa đầy.' });

@@ -4,7 +4,10 @@ import { Button } from '../../kit/control-views.tsx';
 import { hms, num } from '../../kit/format.ts';
 import { Badge, Card, Empty } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
+import { useBatches } from '../parts/batches.ts';
 import { modesText, reportTime } from './report-texts.ts';
+
+const ROWS_AT_ONCE = 60;
 
 /** The sessions of the chosen period, and their totals. `rows` is null until the first answer. */
 export function SessionList({ ctx, rows }: { ctx: LivePageContext; rows: readonly SessionSummaryRow[] | null }) {
@@ -28,31 +31,38 @@ export function SessionList({ ctx, rows }: { ctx: LivePageContext; rows: readonl
       </dl>
       <Card class="sessions" title={rows ? `${title} · ${rows.length}` : title}>
         {rows?.length === 0 && <Empty icon="📄">{tr('Không có phiên nào trong khoảng đã chọn.')}</Empty>}
-        {rows && rows.length > 0 && (
-          <table>
-            <thead>
-              <tr>
-                <th>{tr('Bắt đầu')}</th>
-                <th>{tr('Phòng')}</th>
-                <th>{tr('Tài khoản')}</th>
-                <th>{tr('Chế độ')}</th>
-                <th class="figure">{tr('Vòng')}</th>
-                <th class="figure">{tr('Quà')}</th>
-                <th class="figure">{tr('Kim cương')}</th>
-                <th class="figure">{tr('Người tặng')}</th>
-                <th class="figure">{tr('Thời lượng')}</th>
-                <th>{tr('Thao tác')}</th>
-              </tr>
-            </thead>
-            <tbody>
-              {rows.map((row) => (
-                <SessionRow key={row.id} ctx={ctx} row={row} />
-              ))}
-            </tbody>
-          </table>
-        )}
+        {rows && rows.length > 0 && <SessionTable ctx={ctx} rows={rows} />}
       </Card>
     </>
+  );
+}
+
+function SessionTable({ ctx, rows }: { ctx: LivePageContext; rows: readonly SessionSummaryRow[] }) {
+  const { shown, onScroll } = useBatches(rows, ROWS_AT_ONCE);
+  return (
+    <div class="scrolls" onScroll={onScroll}>
+      <table>
+        <thead>
+          <tr>
+            <th>{tr('Bắt đầu')}</th>
+            <th>{tr('Phòng')}</th>
+            <th>{tr('Tài khoản')}</th>
+            <th>{tr('Chế độ')}</th>
+            <th class="figure">{tr('Vòng')}</th>
+            <th class="figure">{tr('Quà')}</th>
+            <th class="figure">{tr('Kim cương')}</th>
+            <th class="figure">{tr('Người tặng')}</th>
+            <th class="figure">{tr('Thời lượng')}</th>
+            <th>{tr('Thao tác')}</th>
+          </tr>
+        </thead>
+        <tbody>
+          {shown.map((row) => (
+            <SessionRow key={row.id} ctx={ctx} row={row} />
+          ))}
+        </tbody>
+      </table>
+    </div>
   );
 }
 
@@ -71,11 +81,11 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
           row.simulated && <Badge tone="test">{tr('THỬ')}</Badge>
         )}
       </td>
-      <td class="words">{row.roomName || row.roomId}</td>
+      <Words text={row.roomName || row.roomId} />
       <td class="account cut" title={`@${row.account}`}>
         @{row.account}
       </td>
-      <td class="words">{modesText(row.modes)}</td>
+      <Words text={modesText(row.modes)} />
       <td class="figure">{num(row.rounds)}</td>
       <td class="figure">{num(row.gifts)}</td>
       <td class="figure">{num(row.diamonds)}</td>
@@ -87,5 +97,14 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
         </Button>
       </td>
     </tr>
+  );
+}
+
+/** A cell of at most two lines. */
+function Words({ text }: { text: string }) {
+  return (
+    <td title={text}>
+      <span class="words">{text}</span>
+    </td>
   );
 }

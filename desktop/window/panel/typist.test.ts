@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
-import { after, test } from 'node:test';
+import { after, before, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator } from 'playwright-core';
-import type { Studio } from '../../../../common/bridge.ts';
-import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
-import { type GameplayGift, SPECIAL_DEFAULTS } from '../../../../common/live/sticker-board.ts';
-import { openPanel } from '../../../../scripts/testing/panel.ts';
+import type { Studio } from '../../../common/bridge.ts';
+import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import { type GameplayGift, SPECIAL_DEFAULTS } from '../../../common/live/sticker-board.ts';
+import { openPanel } from '../../../scripts/testing/panel.ts';
 
 declare const studio: Studio;
 
@@ -232,7 +232,17 @@ async function withGifts(roomId: string, work: () => Promise<void>): Promise<voi
   });
 }
 
-test('a fast typist loses nothing to rounds, gifts, slow answers or a change of room', async () => {
+async function nothingWasSentTwice(): Promise<void> {
+  const sent = (await panel.calls('setRoom')).map((call) => JSON.stringify(call));
+  assert.deepEqual(sent, [...new Set(sent)]);
+}
+
+const IN_TURN = [
+  [open, guarded],
+  [guarded, open],
+] as const;
+
+before(async () => {
   await panel.openRoom(guarded.name);
   await panel.setDancers(guarded.id, panel.dancers);
   await page.evaluate(
@@ -242,6 +252,9 @@ test('a fast typist loses nothing to rounds, gifts, slow answers or a change of 
     },
     { id: guarded.id, password: PASSWORD },
   );
+});
+
+test('a fast typist loses nothing to rounds, gifts, slow answers or a change of room', async () => {
   const spares = new Map<string, string>();
   for (const { id } of [open, guarded]) {
     await live.setRoom(id, { gameplayGifts: [LION], special: SPECIAL_DEFAULTS });
@@ -252,10 +265,7 @@ test('a fast typist loses nothing to rounds, gifts, slow answers or a change of 
   await panel.slow(ANSWER_MS);
   await panel.calls('setRoom');
 
-  for (const [room, next] of [
-    [open, guarded],
-    [guarded, open],
-  ] as const) {
+  for (const [room, next] of IN_TURN) {
     await withGifts(room.id, async () => {
       for (const { mode, fill } of MODES) {
         await panel.show(`mode:${mode}`);
@@ -279,8 +289,7 @@ test('a fast typist loses nothing to rounds, gifts, slow answers or a change of 
     await enter(next);
   }
 
-  const sent = (await panel.calls('setRoom')).map((call) => JSON.stringify(call));
-  assert.deepEqual(sent, [...new Set(sent)]);
+  await nothingWasSentTwice();
   await enter(guarded);
   for (const { id, n } of [open, guarded]) {
     const { config } = await panel.snapshot(id);
@@ -292,5 +301,72 @@ test('a fast typist loses nothing to rounds, gifts, slow answers or a change of 
     assert.deepEqual([config.gameplayGifts, config.special], [[lionOf(n)], lookOf(n)]);
     await live.presets(id, 'apply', { id: spares.get(id)! });
     assert.deepEqual((await panel.snapshot(id)).config.duel, untouched);
+  }
+});
+
+test('nor does she on the pages of the anchors and of the gift music', async () => {
+  const own = (dancer: number, name: string) => page.locator(`[data-dancer="dancer-${dancer}"] [data-field="${name}"]`);
+  const figuresOf = (n: number) => ({
+    top: 90_000 + n,
+    mid: 20_000 + n,
+    bigMin: 6000 + n,
+    minDiamonds: 600 + n,
+    cutAfterSec: 10 + n,
+  });
+  const pages = {
+    async anchors(n: number) {
+      await type(own(0, 'label'), `Mây ${n}`);
+      await type(own(1, 'label'), `Gió ${n} `);
+      await own(n, 'idol').focus();
+      await own(n, 'idol').selectOption('77');
+      await own(0, 'widget-picture').selectOption('dancer');
+      await own(n, 'widget-picture').selectOption('tiktok');
+      await choose('idol-picture', 'off');
+      await choose('idol-name', 'tiktok');
+      await flip('idol-auto');
+      await type(own(3, 'label'), `Sao ${n}`);
+    },
+    async 'gift-music'(n: number) {
+      await flip('bigLoop');
+      await choose('catchUp', 'play');
+      await flip('lock');
+      for (const [name, value] of Object.entries(figuresOf(n))) await type(name, value);
+    },
+  };
+  await enter(open);
+  await panel.slow(ANSWER_MS);
+  await panel.calls('setRoom');
+
+  for (const [room, next] of IN_TURN) {
+    await live.simulate(room.id, '5655', members, { id: '77', nickname: 'Khách' });
+    await live.startRound(room.id, 0);
+    // Each page is the last one once: its room is left with a field still being typed in.
+    const names = ['anchors', 'gift-music'] as const;
+    await withGifts(room.id, async () => {
+      for (const name of room === open ? names : names.toReversed()) {
+        await panel.show(name);
+        if (name === 'anchors') await page.waitForSelector('[data-field="idol"]:enabled');
+        await pages[name](room.n);
+      }
+    });
+    await enter(next);
+  }
+
+  await nothingWasSentTwice();
+  await enter(guarded);
+  for (const { id, n } of [open, guarded]) {
+    const { config } = await panel.snapshot(id);
+    assert.deepEqual(config, {
+      ...config,
+      sticker: {
+        ...config.sticker,
+        labels: { 'dancer-0': `Mây ${n}`, 'dancer-1': `Gió ${n}`, 'dancer-3': `Sao ${n}` },
+      },
+      receivers: { 77: { dancerId: `dancer-${n}`, nickname: 'Khách' } },
+      widgetPictures: { 'dancer-0': { source: 'dancer' }, [`dancer-${n}`]: { source: 'tiktok' } },
+      idolLook: { picture: 'off', name: 'tiktok' },
+      idolAuto: false,
+      giftMusic: { ...config.giftMusic, ...figuresOf(n), bigLoop: false, catchUp: true, lock: false },
+    });
   }
 });
