@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { AUTO_HIDE_DEFAULTS, type AutoHideView } from '../../common/live/auto-hide.ts';
 import type { DuelView } from '../../common/live/format-views.ts';
 import type { GameplayGiftView, RoundView, StickerState, StickerTile } from '../../common/live/overlay-state.ts';
-import { show, startWidgets } from '../../scripts/testing/widgets.ts';
+import { show, startWidgets, texts } from '../../scripts/testing/widgets.ts';
 import { readOptions } from './options.ts';
 import type { WidgetState } from './view.ts';
 
@@ -21,8 +21,6 @@ const openWidget = (query: string, first: WidgetState, width = 500) =>
 
 /** The first state tells the page whether to hide. */
 const drawn = (page: Page) => page.locator('body[class*=hide-]').waitFor({ state: 'attached' });
-
-const texts = (page: Page, selector: string) => page.locator(selector).allTextContents();
 
 const round: RoundView = {
   id: 1,

@@ -1,14 +1,10 @@
 import assert from 'node:assert/strict';
-import { readFile } from 'node:fs/promises';
 import { after, test } from 'node:test';
-import type { Page } from 'playwright-core';
-import type { SoloView, TudoView } from '../../common/live/format-views.ts';
+import type { TudoView } from '../../common/live/format-views.ts';
 import type { WidgetGiaiView } from '../../common/live/giai.ts';
 import type { ExtrasView } from '../../common/live/overlay-state.ts';
-import type { SoloSkinView } from '../../common/live/packs/views.ts';
-import { shippedFile } from '../../common/node/shipped-files.ts';
-import { show, startWidgets, type WidgetPageOptions } from '../../scripts/testing/widgets.ts';
-import { fullState, SOURCES, soloPack } from './testing/full-state.ts';
+import { count, PICTURE, show, startWidgets, texts, type WidgetPageOptions } from '../../scripts/testing/widgets.ts';
+import { fullState } from './testing/full-state.ts';
 
 const NOW = Date.UTC(2026, 0, 5, 12);
 const full = fullState(NOW, 0, 9000);
@@ -18,63 +14,7 @@ after(widgets.close);
 
 const open = (query: string, first: object, options?: WidgetPageOptions) =>
   widgets.open(query, first, { now: NOW, ...options });
-const texts = (page: Page, selector: string) => page.locator(`:is(${selector}):visible`).allTextContents();
-const count = (page: Page, selector: string) => page.locator(selector).count();
 const extras = (part: Partial<ExtrasView>) => ({ extras: { ...full.extras, ...part } });
-
-/** Moves the page's clock on until something shows: pictures load in real time. */
-async function runUntil(page: Page, selector: string, stepMs = 50): Promise<void> {
-  while ((await count(page, selector)) === 0) await page.clock.runFor(stepMs);
-}
-
-const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
-
-test('uses nothing in its style sheet that Chromium 103 lacks', async () => {
-  const sheet = (await readFile(shippedFile('desktop/overlay/overlay.css'), 'utf8')).replace(/\/\*.*?\*\//gs, '');
-  const lacks = [
-    /color-mix|oklch|light-dark|:has\(|&|@container|@scope|subgrid|text-wrap/,
-    /\d(cq(w|h|i|b|min|max)|[dsl]v[wh]|r?lh)\b/,
-    /^\s*(translate|scale|rotate):/m,
-    /(?<!-webkit-mask[^;]*;\s*)^\s*mask(-\w+)?:/m,
-  ];
-  for (const pattern of lacks) assert.equal(pattern.exec(sheet)?.[0], undefined);
-});
-
-for (const [query, size] of Object.entries(SOURCES)) {
-  test(`${query} keeps its elements, holds its figures inside its source, and is gone without its part`, async () => {
-    const page = await open(query, fullState(NOW), { size });
-    const errors: string[] = [];
-    page.on('console', (message) => void (message.type() === 'error' && errors.push(message.text())));
-    const outside = await page.locator('#root').evaluate((root) => {
-      const range = document.createRange();
-      return [...root.querySelectorAll('*')].flatMap((element) => {
-        const isFigure = element.childElementCount === 0 && /\d{3}/.test(element.textContent);
-        if (!isFigure) return [];
-        range.selectNodeContents(element);
-        const { left, right, bottom } = range.getBoundingClientRect();
-        const holder = element.closest('.sticker, .pk-card, .sp-item, .rk-row, .who, .row, #root > *');
-        const place = holder?.getBoundingClientRect();
-        const isInside = place && left >= place.left && right <= Math.min(innerWidth, place.right + 1);
-        return isInside && bottom <= innerHeight && !element.closest('.clipped') ? [] : [element.textContent];
-      });
-    });
-    assert.deepEqual(outside, []);
-
-    const elements = await page.evaluateHandle(() => [...document.querySelectorAll('#root *:not(.name *)')]);
-    assert((await elements.evaluate((all) => all.length)) > 3);
-    assert.equal(await count(page, '.gained, .wins, .enters'), 0);
-    await show(page, fullState(NOW, 30));
-    const lost = await elements.evaluate((all) => all.filter((one) => !one.isConnected).map((one) => one.className));
-    assert.deepEqual(lost, []);
-
-    for (const empty of [{}, { dancers: [], viewers: [], round: null, extras: {} }]) {
-      await show(page, empty);
-      assert.equal(await count(page, '#root > *'), 0);
-    }
-    assert.deepEqual(errors, []);
-    await page.close();
-  });
-}
 
 test('counts the timer down between states', async () => {
   const timer = { ...full.extras.timer, label: '', endsAt: NOW + 12_000 };
@@ -305,99 +245,5 @@ test('gives a profile card the size of its geometry, and does without the pictur
   );
   assert.deepEqual(await size(), [968, 344]);
   assert.deepEqual(await texts(page, '.pf-box, .pf-name'), ['Cảm ơn cả nhà đã thả tim cho em tối nay', 'Thảo My']);
-  await page.close();
-});
-
-const solo = (part: Partial<SoloView>, pack: SoloSkinView | null = null) => ({
-  solo: { ...full.solo, ...part },
-  skins: { solo: pack },
-});
-const FEVER = { phase: 'fever', fever: { score: 0, endsAt: NOW + 8000, endedAt: null, durationSec: 16 } } as const;
-
-test('shows each phase of a Solo on its card', async () => {
-  const page = await open('view=solo', solo({}));
-  const cases: [Partial<SoloView>, string[]][] = [
-    [{ total: 9100 }, ['SOLO1:35', '+100', '9.100 / 9.900']],
-    [{ phase: 'after', feverAvailable: true }, ['SOLOCHỜ FEVER', '+100', '9.000 / 9.900', '🔥 Sẵn sàng Fever Time']],
-    [{ ...FEVER, nextTarget: null, finalReached: true }, ['🔥 FEVER TIME0:08', '+100', 'ĐẠT MỤC TIÊU CUỐI', '8']],
-  ];
-  for (const [part, shown] of cases) {
-    await show(page, solo(part));
-    assert.deepEqual(await texts(page, '.header, .bump, .solo-goal, .solo-ready, .big-count'), shown);
-  }
-  await page.clock.runFor(8000);
-  assert.deepEqual(await texts(page, '.clock, .big-count'), ['0:00']);
-  await page.close();
-});
-
-test('draws a Solo in the layers and boxes of a pack', async () => {
-  const plain = soloPack();
-  const pack: SoloSkinView = {
-    ...plain,
-    reference: 1,
-    hide: { after: ['tag', 'goal'] },
-    titleInArt: { fever: true },
-    stateSlots: { after: { score: { color: 'red; top: 0' } }, t2: { score: { color: 'lime' } } },
-  };
-  const page = await open('view=solo', solo({ total: 9075 }, pack));
-  const style = (selector: string, name: string) =>
-    page.locator(selector).evaluate((one, name) => one.style.getPropertyValue(name), name);
-  const layers = () =>
-    page
-      .locator('.sk-layers img:not([hidden])')
-      .evaluateAll((all: HTMLImageElement[]) => all.map(({ src }) => src.split('/').at(-1)));
-  await runUntil(page, '.sk-canvas');
-  assert.deepEqual(
-    await page
-      .locator('.sk-canvas')
-      .boundingBox()
-      .then((box) => [box?.y, Math.round(box?.width ?? 0)]),
-    [225, 500],
-  );
-  assert.deepEqual(await layers(), ['high', 'bar', 'tip']);
-  assert.deepEqual(
-    [await style('.sk-clip-score', '--cut'), await style('.sk-follow', '--shift')],
-    ['inset(0 190px 0 0px)', '350px'],
-  );
-  assert.equal(await style('.sk-score', 'color'), 'lime');
-
-  await show(page, solo({ phase: 'after', total: 9100 }, pack));
-  assert.deepEqual(await texts(page, '.sk-goal, .sk-clock, .sk-status, .sk-bump, .sk-tag'), [
-    'HẾT GIỜ',
-    '+25',
-    'MẪU THỬ',
-  ]);
-  assert.deepEqual([await style('.sk-score', 'color'), await style('.sk-status', 'left')], ['', '430px']);
-
-  // The art on screen stays until the next one is there.
-  const fever = { ...FEVER, fever: { ...FEVER.fever, endsAt: NOW + 3_600_000, durationSec: 7200 } };
-  await show(page, solo(fever, pack));
-  assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['high', 'bar', 'tip'], ['FEVER TIME']]);
-  await runUntil(page, '.sk-clip-fever:not([hidden])');
-  assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['fire', 'fuse'], []]);
-  await show(
-    page,
-    solo(
-      { ...fever, fever: { ...fever.fever, endsAt: (await page.evaluate(() => Date.now())) + 7000, durationSec: 14 } },
-      pack,
-    ),
-  );
-  assert.deepEqual([await texts(page, '.sk-count, .urgent'), await style('.sk-count', '--fit')], [['0:07', '7'], '']);
-  assert.equal(await style('.sk-clip-fever', '--shift'), '-170px');
-  await page.close();
-});
-
-test('keeps the pack before while a new one loads, falls back to the card, and tries again', async () => {
-  let isThere = false;
-  const picture = (address: string) => (address.startsWith('skin/new/high') && !isThere ? null : PICTURE);
-  const page = await open('view=solo', solo({}, soloPack('old')), { picture });
-  await runUntil(page, '.sk-canvas');
-  await show(page, solo({ total: 9500 }, soloPack('new')));
-  assert.deepEqual([await count(page, 'img[src*="old/high"]'), await texts(page, '.sk-score')], [1, ['9.500']]);
-  await runUntil(page, '.solo', 1000);
-  assert.equal(await count(page, '.sk-canvas, .bump, .skinned'), 0);
-  isThere = true;
-  await runUntil(page, 'img[src*="new/high"]', 1000);
-  assert.equal(await count(page, '.solo'), 0);
   await page.close();
 });

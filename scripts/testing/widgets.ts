@@ -12,7 +12,7 @@ export interface WidgetPageOptions {
   picture?: (address: string) => string | null;
 }
 
-const DISC =
+export const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1" fill="#f59"/></svg>';
 
 /** The real widget server, which serves `served.state`, and a browser for its pages. */
@@ -28,7 +28,7 @@ export async function startWidgets(served: { state: object } = { state: {} }) {
   const browser = await chromium.launch({ executablePath: findChromium() });
   const address = (query = '') => `${server.urlFor('phong')}?${query}`;
 
-  async function newPage({ size: [width, height] = [500, 700], now, picture = () => DISC }: WidgetPageOptions) {
+  async function newPage({ size: [width, height] = [500, 700], now, picture = () => PICTURE }: WidgetPageOptions) {
     const page = await browser.newPage({ viewport: { width, height } });
     await page.route(/\/phong\/(icon|avatar|skin)\//, (route) => {
       const body = picture(
@@ -74,4 +74,13 @@ export async function startWidgets(served: { state: object } = { state: {} }) {
 /** Has a page draw a state. */
 export async function show(page: Page, state: object): Promise<void> {
   await page.evaluate(`receive(${JSON.stringify(JSON.stringify(state))})`);
+}
+
+/** The texts of what can be seen of these elements. */
+export function texts(page: Page, selector: string): Promise<string[]> {
+  return page.locator(`:is(${selector}):visible`).allTextContents();
+}
+
+export function count(page: Page, selector: string): Promise<number> {
+  return page.locator(selector).count();
 }
