@@ -152,9 +152,9 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     for (const dialog of dialogs) dialog.redraw();
   }
 
-  function pageOf(name: string): LivePage | undefined {
-    const page = pages.get(name) ?? PAGES[name]?.(ctx);
-    if (page) pages.set(name, page);
+  function pageOf(name: string): LivePage {
+    const page = pages.get(name) ?? PAGES[name]!(ctx);
+    pages.set(name, page);
     return page;
   }
 
@@ -188,7 +188,7 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
 }
 
 /** A page that can't be drawn says so, and leaves the rest of the window alone. */
-function Page({ name, page, snapshot }: { name: string; page: LivePage | undefined; snapshot: Snapshot }) {
+function Page({ name, page, snapshot }: { name: string; page: LivePage; snapshot: Snapshot }) {
   const [error, retry] = useErrorBoundary((failure) => console.error(failure));
   return (
     <div class="live-page" data-live-page={name}>
@@ -203,6 +203,6 @@ function Page({ name, page, snapshot }: { name: string; page: LivePage | undefin
   );
 }
 
-function Content({ page, snapshot }: { page: LivePage | undefined; snapshot: Snapshot }) {
-  return <>{page?.render(snapshot)}</>;
+function Content({ page, snapshot }: { page: LivePage; snapshot: Snapshot }) {
+  return <>{page.render(snapshot)}</>;
 }

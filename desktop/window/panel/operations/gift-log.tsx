@@ -27,10 +27,17 @@ import { type Assign, openPerformersDialog } from './performers-dialog.tsx';
 const KEPT_IN_SIGHT = 3;
 
 /** The latest gifts, and whom each counts for. */
-export function GiftLog({ ctx }: { ctx: LivePageContext }) {
+export function GiftLog({
+  ctx,
+  chosen,
+  setFilter,
+}: {
+  ctx: LivePageContext;
+  chosen: GiftFilter;
+  setFilter(filter: GiftFilter): void;
+}) {
   const snapshot = ctx.snap();
   const live = snapshot.session ? snapshot : null;
-  const [chosen, setFilter] = useState<GiftFilter>({ kind: 'all', dancerId: '', text: '' });
   const filter = ctx.dancerById(chosen.dancerId) ? chosen : { ...chosen, dancerId: '' };
   const recent = live?.recent ?? [];
   const { rows, isBehind, showNewest, amend, watch } = useHeldRows(

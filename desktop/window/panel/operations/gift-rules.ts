@@ -17,6 +17,8 @@ export interface GiftFilter {
   text: string;
 }
 
+export const ALL_GIFTS: GiftFilter = { kind: 'all', dancerId: '', text: '' };
+
 /** More of them are only counted. */
 const NAMED_PERFORMERS = 3;
 

@@ -8,6 +8,7 @@ import { createBoards } from './boards.tsx';
 import type { ControlArea } from './controls.tsx';
 import { ControlsCard } from './controls-card.tsx';
 import { GiftLog } from './gift-log.tsx';
+import { ALL_GIFTS, type GiftFilter } from './gift-rules.ts';
 import { modeInView } from './live-state.ts';
 import { PreviewCard } from './preview-card.tsx';
 import { controlsOf, roundControls, type Stage } from './round-controls.ts';
@@ -23,6 +24,17 @@ export function createOperationsPage(ctx: LivePageContext): LivePage {
   const consoles = new Map(Object.entries(CONSOLES).map(([mode, create]) => [mode, create(ctx)]));
   const showMode = (mode: PresetMode) => {
     ctx.setMode(mode);
+    ctx.redraw();
+  };
+  // Kept while the MC is at her sounds.
+  let filter = ALL_GIFTS;
+  let isPreviewOpen: boolean | null = null;
+  const setFilter = (chosen: GiftFilter) => {
+    filter = chosen;
+    ctx.redraw();
+  };
+  const setPreviewOpen = (isOpen: boolean) => {
+    isPreviewOpen = isOpen;
     ctx.redraw();
   };
   const stage: Stage = {
@@ -52,9 +64,9 @@ export function createOperationsPage(ctx: LivePageContext): LivePage {
             <div class="live-cards">
               {boards.draw(snapshot)}
               <div class="live-flow">
-                <PreviewCard ctx={ctx} mode={mode} />
+                <PreviewCard ctx={ctx} mode={mode} chosen={isPreviewOpen} setOpen={setPreviewOpen} />
                 <ControlsCard block={block} showSession={boards.showSession} />
-                <GiftLog ctx={ctx} />
+                <GiftLog ctx={ctx} chosen={filter} setFilter={setFilter} />
               </div>
             </div>
           )}
@@ -62,6 +74,7 @@ export function createOperationsPage(ctx: LivePageContext): LivePage {
       );
     },
     reset() {
+      filter = ALL_GIFTS;
       stage.entered.clear();
       for (const area of consoles.values()) area.reset?.();
     },

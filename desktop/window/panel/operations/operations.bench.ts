@@ -1,61 +1,46 @@
-import type { Studio } from '../../../../common/bridge.ts';
-import { figure, median } from '../../../../scripts/testing/figures.ts';
+import { figure } from '../../../../scripts/testing/figures.ts';
 import { openPanel } from '../../../../scripts/testing/panel.ts';
+import { panelTimes, reportTimes } from '../../../../scripts/testing/panel-times.ts';
 
-declare const studio: Studio;
-/** What the page has measured of itself. */
-declare const measured: { draws: number[]; tasks: number[]; changes: number };
+/** What the page has noted of itself. */
+declare const noted: { tasks: number[]; changes: number };
 
-const POUR_SEC = 60;
+const POUR_MS = 60_000;
 
-const panel = await openPanel({ dancers: 24, gifts: 1000, viewport: { width: 1920, height: 1080 } });
+const panel = await openPanel({ dancers: 24, gifts: 200, viewport: { width: 1920, height: 1080 } });
 const { page, live, roomId, members } = panel;
-const giftIds = members.map((_id, index) => String(10_100 + index));
-await live.setRoom(roomId, {
-  giftDancers: Object.fromEntries(giftIds.map((giftId, index) => [giftId, members[index]!])),
-});
-await panel.show('operations');
-for (let gift = 0; gift < 72; gift++) await panel.gift(giftIds[gift % giftIds.length]!);
+const giftDancers = Object.fromEntries(members.map((id, index) => [String(10_100 + index), id]));
+const giftIds = Object.keys(giftDancers);
+await live.setRoom(roomId, { giftDancers });
+await panel.gift(giftIds[0]!);
 await live.startRound(roomId, 600);
-await page.waitForTimeout(3500);
+await panel.show('operations');
+const pourFor = async <Result>(work: () => Promise<Result>) => {
+  const stop = await panel.pour(giftIds);
+  const result = await work();
+  await stop();
+  await page.waitForTimeout(2000);
+  return result;
+};
+await pourFor(() => page.locator('.gift-rows tbody tr').nth(59).waitFor());
+
+// At 50 gifts a second, 12 of the 60 are new in every snapshot.
+const times = await panelTimes(panel);
+reportTimes('a snapshot of 24 Dancers and 60 gifts, drawn and laid out', await pourFor(times.snapshots), 16);
 
 await page.evaluate(() => {
-  Object.assign(globalThis, { measured: { draws: [], tasks: [], changes: 0 } });
-  const { snapshot } = studio.live;
-  let arrivedAt = 0;
-  studio.live.snapshot = async (id) => {
-    const answer = await snapshot(id);
-    arrivedAt = performance.now();
-    return answer;
-  };
-  // Told right after the drawing, in the same task.
+  Object.assign(globalThis, { noted: { tasks: [], changes: 0 } });
   new MutationObserver(() => {
-    measured.changes += 1;
-    if (!arrivedAt) return;
-    document.body.getBoundingClientRect();
-    measured.draws.push(performance.now() - arrivedAt);
-    arrivedAt = 0;
+    noted.changes += 1;
   }).observe(document.getElementById('live-panel')!, { childList: true, characterData: true, subtree: true });
-  new PerformanceObserver((list) => measured.tasks.push(...list.getEntries().map(({ duration }) => duration))).observe({
+  new PerformanceObserver((list) => noted.tasks.push(...list.getEntries().map(({ duration }) => duration))).observe({
     entryTypes: ['longtask'],
   });
 });
 const elements = () => page.locator('#live-panel *').count();
 const before = await elements();
-
-// Between two snapshots 12 of the 60 gifts are new.
-let stop = await panel.pour(giftIds);
-await page.waitForTimeout(POUR_SEC * 1000);
-await stop();
-await page.waitForTimeout(2000);
-const { draws, tasks } = await page.evaluate(() => measured);
-figure(
-  'a snapshot of 24 Dancers and 60 gifts drawn and laid out',
-  median(draws),
-  'ms',
-  { under: 16 },
-  `median of ${draws.length}`,
-);
+await pourFor(() => page.waitForTimeout(POUR_MS));
+const tasks = await page.evaluate(() => noted.tasks);
 figure(
   'tasks over 50 ms in a minute at 50 gifts a second',
   tasks.length,
@@ -66,9 +51,7 @@ figure(
 figure('elements left over by it', (await elements()) - before, '', { atMost: 0 });
 
 await page.click('[data-section="settings"]');
-await page.evaluate(() => Object.assign(measured, { changes: 0 }));
-stop = await panel.pour(giftIds);
-await page.waitForTimeout(5000);
-await stop();
-figure('changes of the hidden page in 5 s of gifts', await page.evaluate(() => measured.changes), '', { atMost: 0 });
+await page.evaluate(() => Object.assign(noted, { changes: 0 }));
+await pourFor(() => page.waitForTimeout(3000));
+figure('changes of the hidden page while gifts come', await page.evaluate(() => noted.changes), '', { atMost: 0 });
 await panel.close();

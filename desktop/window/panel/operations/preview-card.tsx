@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import type { PresetMode } from '../../../../common/live/presets.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
@@ -15,8 +15,18 @@ const ROOMY = matchMedia('(min-height: 860px)');
 /** How many times higher than the preview each widget is drawn. */
 const SHRINK: Partial<Record<PresetMode, number>> = { duel: 1.4, solo: 1.5, multipk: 1.4, tudo: 1.8, free: 1.8 };
 
-export function PreviewCard({ ctx, mode }: { ctx: LivePageContext; mode: PresetMode }) {
-  const [chosen, setOpen] = useState<boolean | null>(null);
+/** `chosen`: whether the MC wants it unfolded; null until she says. */
+export function PreviewCard({
+  ctx,
+  mode,
+  chosen,
+  setOpen,
+}: {
+  ctx: LivePageContext;
+  mode: PresetMode;
+  chosen: boolean | null;
+  setOpen(isOpen: boolean): void;
+}) {
   const isOpen = chosen ?? ROOMY.matches;
   useEffect(() => {
     ROOMY.addEventListener('change', ctx.redraw);
