@@ -1,4 +1,5 @@
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { fail } from '../common/http-error.ts';
 import { same } from '../common/node/same-secret.ts';
 
@@ -66,26 +67,25 @@ export async function body(
   if (!/^application\/json(;|$)/i.test(request.headers['content-type'] ?? '')) {
     fail(415, 'Content-Type must be application/json.');
   }
-  const bytes = await readBody(request, maxBytes, tooLarge);
+  // Decoded as it arrives: for the Vietnamese text of a long live that takes longer than the parsing.
+  const source = await text(readBody(request, maxBytes, tooLarge));
   try {
-    return JSON.parse(bytes.toString());
+    return JSON.parse(source);
   } catch {
     return fail(400, 'Invalid JSON body.');
   }
 }
 
-/** The bytes of a request. One that is too long is refused as soon as that is known. */
-export async function readBody(request: IncomingMessage, maxBytes: number, tooLarge: string): Promise<Buffer> {
+/** The bytes of a request as they arrive. One that is too long is refused as soon as that is known. */
+export async function* readBody(request: IncomingMessage, maxBytes: number, tooLarge: string): AsyncGenerator<Buffer> {
   if (Number(request.headers['content-length']) > maxBytes) fail(413, tooLarge);
-  const chunks: Buffer[] = [];
   let size = 0;
   // Leaving the loop early keeps the connection, so that the refusal can be answered.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length;
     if (size > maxBytes) fail(413, tooLarge);
-    chunks.push(chunk);
+    yield chunk;
   }
-  return Buffer.concat(chunks);
 }
 
 /**

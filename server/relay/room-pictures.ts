@@ -3,6 +3,7 @@ import { createReadStream, existsSync, readdirSync, rmSync, statSync, utimesSync
 import { mkdir, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { dirname, join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { Chain } from '../../common/chain.ts';
 import { fail, HttpError } from '../../common/http-error.ts';
@@ -127,7 +128,7 @@ async function readPicture(request: IncomingMessage, limit: number): Promise<Buf
     if (received > 4 * limit) request.destroy();
   });
   try {
-    return await readBody(request, limit, `Ảnh quá lớn (tối đa ${sizeText(limit)}).`);
+    return await buffer(readBody(request, limit, `Ảnh quá lớn (tối đa ${sizeText(limit)}).`));
   } catch (error) {
     throw error instanceof HttpError ? error : new HttpError(400, 'Tải ảnh lên bị gián đoạn.');
   }

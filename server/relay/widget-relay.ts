@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
+import { text as textOf } from 'node:stream/consumers';
 import { errorMessage } from '../../common/error-message.ts';
 import { fail, HttpError } from '../../common/http-error.ts';
 import { isRoomId } from '../../common/live/ids.ts';
@@ -121,7 +122,8 @@ export class WidgetRelay {
   }
 
   async #putState(roomId: string, request: IncomingMessage): Promise<WidgetPushReply> {
-    const { state, iconUrls } = readPayload(await readBody(request, MAX_STATE_BYTES, 'Dữ liệu widget quá lớn.'));
+    const body = await textOf(readBody(request, MAX_STATE_BYTES, 'Dữ liệu widget quá lớn.'));
+    const { state, iconUrls } = readPayload(body);
     const text = JSON.stringify({ ...EMPTY_STATE, ...state });
     const event = stateEvent(text);
     this.#pushed.set(roomId, { event, used: namedPictures(text), iconUrls });
@@ -165,10 +167,10 @@ export class WidgetRelay {
   }
 }
 
-function readPayload(body: Buffer): { state: object; iconUrls: Record<string, unknown> } {
+function readPayload(body: string): { state: object; iconUrls: Record<string, unknown> } {
   let payload: unknown;
   try {
-    payload = JSON.parse(body.toString());
+    payload = JSON.parse(body);
   } catch {
     fail(400, 'JSON không hợp lệ.');
   }
