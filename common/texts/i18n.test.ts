@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
 import type { Language } from '../bridge.ts';
 import { catalog } from './catalog/catalog.ts';
-import { errorText, getLocale, markup, setLocale, tr } from './i18n.ts';
+import { composedMessages, messageParts } from './catalog/composed-messages.ts';
+import { errorText, getLocale, markup, ownText, setLocale, tr } from './i18n.ts';
 
 afterEach(() => {
   setLocale('vi');
@@ -57,13 +58,62 @@ test('failures are recognised with the values they carry', () => {
   for (const [message, language, expected] of cases) assert.equal(errorText(message, language), expected);
 });
 
-// A general text that comes too early would take the message of a special one and garble it.
-test('every message with values is recognised as itself', () => {
-  const args = ['‹a›', '‹b›', '‹c›'];
-  const sources = [...catalog.keys()].filter((key) => key.includes('{0}') && key.replace(/\{\d\}/g, '').length >= 6);
-  assert.equal(sources.length, 161);
-  for (const source of sources) {
-    const message = source.replace(/\{(\d)\}/g, (_, number) => args[number] ?? '');
-    assert.equal(errorText(message, 'en'), tr(source, args, 'en'));
+test('a text of ours inside a message is translated with it, and a name never', () => {
+  const cases: [string, Language, string][] = [
+    ['Quà mỗi phút phải từ 0 đến 600.', 'en', 'Gifts per minute must be from 0 to 600.'],
+    ['Tên thí sinh thứ 3 tối đa 40 ký tự.', 'zh-CN', '第 3 位选手的姓名最多 40 个字符。'],
+    ['Đội của Lưu tối đa 20 ký tự.', 'en', "Lưu's team can have at most 20 characters."],
+    [
+      'Chặng Vòng 1: Solo: điểm mục tiêu phải là số nguyên từ 1 đến 9.',
+      'en',
+      'Stage Vòng 1: Solo: the target must be a whole number from 1 to 9.',
+    ],
+    [
+      'Bộ Khung Tết đang lỗi: Ô name: w phải là số dương. Nhập lại bộ từ thư mục gốc.',
+      'en',
+      'The pack Khung Tết is broken: Slot name: w must be a positive number. Import it again from its original folder.',
+    ],
+    ['Không ghi được quà vào sổ: database is locked', 'en', 'Could not write a gift to the ledger: database is locked'],
+    ['Khung Tết', 'en', 'Khung Tết'],
+  ];
+  for (const [message, language, expected] of cases) {
+    assert.equal(errorText(message, language), expected);
+    assert.equal(errorText(message, 'vi'), message);
   }
+});
+
+const PARTS = messageParts.map(([source]) => source);
+const filled = (source: string, args: readonly string[]) => source.replace(/\{(\d)\}/g, (_, at) => args[at] ?? '');
+
+// A general text that comes too early, or a longer one that happens to fit, would take a message and garble it.
+test('no key takes over the message of another', () => {
+  const taken: string[] = [];
+  for (const args of [
+    [...'abcdefgh'].map((letter) => `‹${letter}›`),
+    ['71', '72', '73', '74', '75', '76', '77', '78'],
+  ]) {
+    for (const source of [...catalog.keys()].filter((key) => key.includes('{0}'))) {
+      const isPart = PARTS.includes(source);
+      if (!isPart && source.replace(/\{\d\}/g, '').length < 6) continue;
+      const shown = (isPart ? ownText : errorText)(filled(source, args), 'zh-CN');
+      if (shown !== tr(source, args, 'zh-CN')) taken.push(`${source} → ${shown}`);
+    }
+  }
+  assert.deepEqual(taken, []);
+});
+
+test('no key takes over a message by what stands inside it', () => {
+  const args = ['71', '72', '73', '74', '75'];
+  const fields = PARTS.filter((part) => /^(Tên|Đội|Mã|Chặng)/.test(part));
+  const places = ['Khung {0}', 'Ô {0}'];
+  const taken: string[] = [];
+  for (const source of ['{0} không hợp lệ.', ...composedMessages.map(([key]) => key)]) {
+    if (!source.startsWith('{0}')) continue;
+    for (const part of source.startsWith('{0}:') ? places : fields) {
+      const shown = errorText(filled(source, args.with(0, filled(part, ['‹a›']))), 'en');
+      const expected = tr(source, args.with(0, tr(part, ['‹a›'], 'en')), 'en');
+      if (shown !== expected) taken.push(`${expected} → ${shown}`);
+    }
+  }
+  assert.deepEqual(taken, []);
 });

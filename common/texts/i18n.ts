@@ -1,5 +1,6 @@
 import type { Language } from '../bridge.ts';
 import { catalog } from './catalog/catalog.ts';
+import { composedMessages, messageParts } from './catalog/composed-messages.ts';
 
 /** In the order in which the language selectors offer them. */
 export const LOCALES: readonly Language[] = ['vi', 'zh-CN', 'en'];
@@ -48,26 +49,39 @@ export function markup(source: string, args: readonly unknown[] = []): string {
  * values is recognised by the source text it was made from. Never pass user content: it may look like a message.
  */
 export function errorText(message: string | undefined, language: Language = locale): string {
-  if (!message) return '';
+  patterns ??= buildPatterns();
+  return message ? recognise(message, patterns.failures, language) : '';
+}
+
+/**
+ * The same for a text that is known to be ours and reaches a page with its values filled in, as a line of a stored log
+ * does, or the name of a field inside a message.
+ */
+export function ownText(text: string, language: Language = locale): string {
+  patterns ??= buildPatterns();
+  return recognise(text, patterns.all, language);
+}
+
+function recognise(message: string, candidates: readonly ErrorPattern[], language: Language): string {
   const text = message.trim();
   if (catalog.has(text)) return tr(message, [], language);
-  patterns ??= buildPatterns();
-  for (const { key, literals, numbers } of patterns) {
+  for (const { key, literals, numbers } of candidates) {
     const runs = matchRuns(literals, text);
     if (!runs) continue;
     const args: string[] = [];
     numbers.forEach((number, index) => {
       args[number] = runs[index] ?? '';
     });
-    if (namesField(key)) args[0] = tr(args[0] ?? '', [], language);
+    for (const number of ownValues(key)) args[number] = ownText(args[number] ?? '', language);
     return tr(key, args, language);
   }
   return message;
 }
 
-/** Whether the first value of a message is the name of a field: one of our own texts, not something of the user's. */
-function namesField(key: string): boolean {
-  return key.startsWith('{0} must ') || key === 'Invalid {0}.' || key === '{0} không hợp lệ.';
+/** Which values of a message are texts of our own, such as the name of a field, and not something of the user's. */
+function ownValues(key: string): readonly number[] {
+  if (key.startsWith('{0} must ') || key === 'Invalid {0}.' || key === '{0} không hợp lệ.') return [0];
+  return composedMessages.find(([source]) => source === key)?.[3] ?? [];
 }
 
 interface ErrorPattern {
@@ -81,19 +95,21 @@ interface ErrorPattern {
 /** Shorter fixed texts would recognise messages that only look alike. */
 const MIN_FIXED_LENGTH = 6;
 
-let patterns: readonly ErrorPattern[] | undefined;
+let patterns: ReturnType<typeof buildPatterns> | undefined;
 
 /** The most telling first, so that a general pattern never takes the message of a special one. */
-function buildPatterns(): ErrorPattern[] {
-  return [...catalog.keys()]
+function buildPatterns(): Record<'all' | 'failures', readonly ErrorPattern[]> {
+  const parts = new Set(messageParts.map(([source]) => source));
+  const all = [...catalog.keys()]
     .filter((key) => /\{\d+\}/.test(key))
     .map((key) => {
       const literals = key.split(/\{\d+\}/);
       const numbers = Array.from(key.matchAll(/\{(\d+)\}/g), (match) => Number(match[1]));
       return { key, literals, numbers, fixedLength: literals.join('').length };
     })
-    .filter((pattern) => pattern.fixedLength >= MIN_FIXED_LENGTH)
+    .filter((pattern) => pattern.fixedLength >= MIN_FIXED_LENGTH || parts.has(pattern.key))
     .sort((a, b) => b.fixedLength - a.fixedLength);
+  return { all, failures: all.filter(({ key }) => !parts.has(key)) };
 }
 
 /**

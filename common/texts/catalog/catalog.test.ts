@@ -1,15 +1,27 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { LOCALES } from '../i18n.ts';
-import { catalog } from './catalog.ts';
+import { catalog, entries } from './catalog.ts';
 
 test('every text is there once, complete, in every language', () => {
-  assert.equal(catalog.size, 1649);
+  const sources = entries.map(([source]) => source);
+  assert.deepEqual(
+    sources.filter((source, index) => sources.indexOf(source) < index),
+    [],
+  );
   assert.deepEqual(differing(placeholders), []);
   for (const [key, texts] of catalog) {
     assert.equal(key, key.trim().normalize());
-    for (const language of LOCALES) assert.match(texts[language], /^[^\s<>"][^<>"\t\r\n]*$/, key);
+    for (const language of LOCALES) assert.match(texts[language], /^[^\s<>][^<>\t\r\n]*$/, key);
   }
+});
+
+test('no translation is left in another language', () => {
+  const wrong = [...catalog].filter(
+    ([key, { en, 'zh-CN': zh }]) =>
+      !/Tiếng Việt|语言/.test(key) && (/[À-ÖØ-öø-ưẠ-ỹ]/.test(en + zh) || /[，。：]/.test(en)),
+  );
+  assert.deepEqual(wrong, []);
 });
 
 // A button whose sign or "…" is lost in one language looks like another button there.

@@ -1,29 +1,68 @@
 import type { Language } from '../../bridge.ts';
 import { about } from './about.ts';
+import { appMessages } from './app-messages.ts';
 import { appearance } from './appearance.ts';
 import { audioEngine } from './audio-engine.ts';
 import { boards } from './boards.ts';
 import { companyServer } from './company-server.ts';
+import { composedMessages, messageParts } from './composed-messages.ts';
 import { dancers } from './dancers.ts';
-import type { Entry, SystemEntry } from './entry.ts';
+import type { ComposedEntry, Entry, SystemEntry } from './entry.ts';
+import { gameMessages } from './game-messages.ts';
 import { games } from './games.ts';
 import { giftIntake } from './gift-intake.ts';
 import { importsAndForms } from './imports-and-forms.ts';
 import { library } from './library.ts';
+import { liveMessages } from './live-messages.ts';
 import { livePanel } from './live-panel.ts';
 import { mainProcess } from './main-process.ts';
 import { mainWindow } from './main-window.ts';
+import { packMessages } from './pack-messages.ts';
 import { pastReleases } from './past-releases.ts';
 import { pcLibrary } from './pc-library.ts';
 import { quickControls } from './quick-controls.ts';
 import { settings } from './settings.ts';
+import { soundPages } from './sound-pages.ts';
 import { systemMessages } from './system-messages.ts';
 import { widgetsAndGifts } from './widgets-and-gifts.ts';
 
 type Texts = Readonly<Record<Language, string>>;
 
-const fromVietnamese = ([source, en, zh]: Entry): [string, Texts] => [source, { vi: source, en, 'zh-CN': zh }];
+const fromVietnamese = ([source, en, zh]: Entry | ComposedEntry): [string, Texts] => [
+  source,
+  { vi: source, en, 'zh-CN': zh },
+];
 const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts] => [source, { vi, en, 'zh-CN': zh }];
+
+/** In the catalog's order. */
+export const entries: readonly (readonly [source: string, texts: Texts])[] = [
+  ...[
+    ...appearance,
+    ...audioEngine,
+    ...dancers,
+    ...quickControls,
+    ...library,
+    ...settings,
+    ...pastReleases,
+    ...mainWindow,
+    ...pcLibrary,
+    ...mainProcess,
+    ...boards,
+    ...companyServer,
+    ...importsAndForms,
+  ].map(fromVietnamese),
+  ...systemMessages.map(fromEnglish),
+  ...[...about, ...giftIntake, ...games, ...livePanel, ...widgetsAndGifts].map(fromVietnamese),
+  ...[
+    ...soundPages,
+    ...appMessages,
+    ...liveMessages,
+    ...gameMessages,
+    ...packMessages,
+    ...composedMessages,
+    ...messageParts,
+  ].map(fromVietnamese),
+];
 
 /**
  * Every translated text by its source text, without white space around it. A text that isn't here shows as it was
@@ -61,10 +100,15 @@ const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts
  * | sổ quà | gift ledger | 礼物账本 |
  * | quà thử | test gift | 测试礼物 |
  * | chạy thử | test run | 试运行 |
+ * | phát lại, giả lập | replay, simulation | 回放, 模拟 |
  * | bản ghi (of a live) | recording | 直播记录 |
  * | quà đặc biệt | special gift | 特殊礼物 |
  * | quà lớn | big gift | 大礼物 |
  * | tiếng (ngắt, quà lớn) | (interrupt, big gift) sound | （打断、大礼物）音效 |
+ * | mức quà lớn | big gift threshold | 大礼物门槛 |
+ * | biểu diễn | performance | 表演 |
+ * | tự ẩn, lớp nền | auto-hide, background widgets | 自动隐藏, 背景挂件 |
+ * | bấm | click (a key: press) | 点击 |
  * | phần chơi | game | 玩法 |
  * | chế độ | mode | 模式 |
  * | Chế độ tự do | Free mode | 自由模式 |
@@ -75,6 +119,9 @@ const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts
  * | chặng | stage | 赛段 |
  * | tiết mục | act | 节目 |
  * | thí sinh | contestant | 选手 |
+ * | điểm đầu vào | starting points | 初始积分 |
+ * | thứ tự lên sân | running order | 上场顺序 |
+ * | thi lại | retake | 重赛 |
  * | đi tiếp | advance | 晋级 |
  * | công bố | publish | 公布 |
  * | mẫu (of a tournament) | template | 模板 |
@@ -82,27 +129,12 @@ const fromEnglish = ([source, vi, zh, en = source]: SystemEntry): [string, Texts
  * | Dancer | dancer | 舞者 |
  * | Khung hồ sơ, thẻ | Profile cards, card | 资料卡, 卡片 |
  * | khung | frame | 边框 |
+ * | tấm chữ | name plate | 铭牌 |
+ * | ô (of a pack), lớp | slot, layer | 槽位, 图层 |
  * | lỗ avatar | avatar hole | 头像孔 |
  * | bộ hình | picture pack | 图片包 |
  * | ảnh tham khảo | reference picture | 参考图 |
  * | máy chủ widget | widget server | 挂件服务器 |
+ * | widget đám mây | cloud widgets | 云挂件 |
  */
-export const catalog: ReadonlyMap<string, Texts> = new Map([
-  ...[
-    ...appearance,
-    ...audioEngine,
-    ...dancers,
-    ...quickControls,
-    ...library,
-    ...settings,
-    ...pastReleases,
-    ...mainWindow,
-    ...pcLibrary,
-    ...mainProcess,
-    ...boards,
-    ...companyServer,
-    ...importsAndForms,
-  ].map(fromVietnamese),
-  ...systemMessages.map(fromEnglish),
-  ...[...about, ...giftIntake, ...games, ...livePanel, ...widgetsAndGifts].map(fromVietnamese),
-]);
+export const catalog: ReadonlyMap<string, Texts> = new Map(entries);

@@ -87,29 +87,30 @@ function normalizeStage(value: unknown, index: number): GiaiStage {
   };
   const stage = layOver(value, defaults, `Chặng thứ ${index + 1} không hợp lệ.`);
   const name = words(stage.name, `Tên chặng thứ ${index + 1}`, GIAI_LIMITS.name, { required: true });
-  const label = (field: string) => `Chặng ${name}: ${field}`;
-  const choice = <Choice extends string>(choices: readonly Choice[], chosen: unknown, field: string) =>
-    oneOf(chosen, choices, `${label(field)} không hợp lệ.`);
-  const id = checkId(stage.id, `${label('mã')} không hợp lệ.`);
-  const targetOn = flag(stage.targetOn, `${label('cài đặt điểm mục tiêu')} không hợp lệ.`);
+  const id = checkId(stage.id, `Chặng ${name}: mã không hợp lệ.`);
+  const targetOn = flag(stage.targetOn, `Chặng ${name}: cài đặt điểm mục tiêu không hợp lệ.`);
   return {
     id,
     name,
-    kind: choice(['tung', 'nghi'], stage.kind, 'kiểu lượt'),
-    entrants: choice(['all', 'advanced'], stage.entrants, 'ai lên sân'),
-    order: choice(['list', 'low-first', 'high-first', 'random', 'manual'], stage.order, 'thứ tự lên sân'),
-    turnSec: wholeNumber(stage.turnSec, label('thời gian lượt (giây)'), 0, 3600),
+    kind: oneOf(stage.kind, ['tung', 'nghi'], `Chặng ${name}: kiểu lượt không hợp lệ.`),
+    entrants: oneOf(stage.entrants, ['all', 'advanced'], `Chặng ${name}: ai lên sân không hợp lệ.`),
+    order: oneOf(
+      stage.order,
+      ['list', 'low-first', 'high-first', 'random', 'manual'],
+      `Chặng ${name}: thứ tự lên sân không hợp lệ.`,
+    ),
+    turnSec: wholeNumber(stage.turnSec, `Chặng ${name}: thời gian lượt (giây)`, 0, 3600),
     targetOn,
-    target: wholeNumber(stage.target, label('điểm mục tiêu'), 1, 100_000_000),
-    onReach: choice(['continue', 'stop'], stage.onReach, 'khi đạt mục tiêu'),
-    start: choice(['reset', 'carry', 'part'], stage.start, 'điểm đầu chặng'),
-    part: wholeNumber(stage.part, label('phần trăm mang theo'), 1, 100),
-    advance: choice(['top', 'top-team', 'min', 'all'], stage.advance, 'ai đi tiếp'),
-    n: wholeNumber(stage.n, label('số người đi tiếp'), 1, 200),
-    min: wholeNumber(stage.min, label('mức điểm đi tiếp'), 0, 100_000_000),
-    tie: choice(['first', 'list'], stage.tie, 'cách xử lý bằng điểm'),
-    retake: choice(['last', 'best'], stage.retake, 'khi thi lại'),
-    title: words(stage.title, label('chữ trên widget'), GIAI_LIMITS.title),
+    target: wholeNumber(stage.target, `Chặng ${name}: điểm mục tiêu`, 1, 100_000_000),
+    onReach: oneOf(stage.onReach, ['continue', 'stop'], `Chặng ${name}: khi đạt mục tiêu không hợp lệ.`),
+    start: oneOf(stage.start, ['reset', 'carry', 'part'], `Chặng ${name}: điểm đầu chặng không hợp lệ.`),
+    part: wholeNumber(stage.part, `Chặng ${name}: phần trăm mang theo`, 1, 100),
+    advance: oneOf(stage.advance, ['top', 'top-team', 'min', 'all'], `Chặng ${name}: ai đi tiếp không hợp lệ.`),
+    n: wholeNumber(stage.n, `Chặng ${name}: số người đi tiếp`, 1, 200),
+    min: wholeNumber(stage.min, `Chặng ${name}: mức điểm đi tiếp`, 0, 100_000_000),
+    tie: oneOf(stage.tie, ['first', 'list'], `Chặng ${name}: cách xử lý bằng điểm không hợp lệ.`),
+    retake: oneOf(stage.retake, ['last', 'best'], `Chặng ${name}: khi thi lại không hợp lệ.`),
+    title: words(stage.title, `Chặng ${name}: chữ trên widget`, GIAI_LIMITS.title),
   };
 }
 

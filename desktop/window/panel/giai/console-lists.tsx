@@ -1,15 +1,15 @@
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import type { GiaiPerson, GiaiRankRow, GiaiView } from '../../../../common/live/giai.ts';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { ownText, tr } from '../../../../common/texts/i18n.ts';
 import { Checkbox } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
-import { clock, num } from '../../kit/format.ts';
+import { clock, dotted, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { Badge, Card, Empty, ownColor } from '../../kit/views.tsx';
 import { ControlButton } from '../operations/controls.tsx';
 import type { Commands } from './commands.ts';
 import { queueTitle } from './run-rules.ts';
-import { contestantLabel, dotted } from './vocabulary.ts';
+import { contestantLabel } from './vocabulary.ts';
 
 // These lists hold up to two hundred rows while gifts arrive: a row is drawn again only when what it shows has changed.
 
@@ -154,7 +154,10 @@ function Label({ person }: { person: GiaiPerson }) {
 }
 
 export function LogCard({ log }: Pick<GiaiView, 'log'>) {
-  const lines = useMemo(() => log.toReversed().map(({ at, text }) => <li>{`${clock(at)} · ${text}`}</li>), [log]);
+  const lines = useMemo(
+    () => log.toReversed().map(({ at, text }) => <li>{`${clock(at)} · ${ownText(text)}`}</li>),
+    [log],
+  );
   return (
     <Card class="log" title={tr('Nhật ký giải')}>
       <ol>{lines}</ol>

@@ -1,0 +1,306 @@
+import type { Entry } from './entry.ts';
+
+export const packMessages: readonly Entry[] = [
+  // Picture files
+  [
+    'Ảnh {0} hỏng hoặc thiếu phần đầu tệp.',
+    'The {0} picture is damaged or has no header.',
+    '{0} 图片已损坏或缺少文件头。',
+  ],
+  ['Đường dẫn tệp không hợp lệ.', 'Invalid file path.', '文件路径无效。'],
+  ['Đây là thư mục, không phải tệp ảnh.', 'This is a folder, not a picture file.', '这是文件夹，不是图片文件。'],
+  ['Không phải tệp ảnh.', 'Not a picture file.', '不是图片文件。'],
+  ['Không tìm thấy tệp.', 'File not found.', '找不到文件。'],
+  ['Không đọc được tệp ({0}).', 'Could not read the file ({0}).', '无法读取文件（{0}）。'],
+  ['Không đọc được tệp (lỗi).', 'Could not read the file.', '无法读取文件。'],
+  [
+    'Không phải ảnh PNG, APNG, GIF hoặc WebP.',
+    'Not a PNG, APNG, GIF or WebP picture.',
+    '不是 PNG、APNG、GIF 或 WebP 图片。',
+  ],
+  [
+    'Ảnh nặng {0} MB, vượt giới hạn {1} MB.',
+    'The picture is {0} MB, over the limit of {1} MB.',
+    '图片大小为 {0} MB，超过 {1} MB 的上限。',
+  ],
+  [
+    'Ảnh {0} × {1} px; mỗi cạnh cần từ {2} đến {3} px.',
+    'The picture is {0} × {1} px; each side must be {2} to {3} px.',
+    '图片为 {0} × {1} px；每边须在 {2} 至 {3} px 之间。',
+  ],
+  ['Chưa xác nhận quyền dùng ảnh.', 'The right to use the pictures has not been confirmed.', '尚未确认图片使用权。'],
+  [
+    'Nhập tên người tải (1–60 ký tự).',
+    "Enter the uploader's name (1–60 characters).",
+    '请输入上传人姓名（1–60 个字符）。',
+  ],
+  ['Chọn tối đa {0} ảnh mỗi lần.', 'Choose at most {0} pictures at a time.', '每次最多选择 {0} 张图片。'],
+  // Importing and removing a pack
+  ['Bộ hình không hợp lệ.', 'Invalid picture pack.', '图片包无效。'],
+  ['Mã bộ hình không hợp lệ.', 'Invalid picture pack ID.', '图片包 ID 无效。'],
+  ['Không tìm thấy bộ hình này trên PC.', 'This picture pack is not on this PC.', '在本机找不到该图片包。'],
+  ['Bộ hình thiếu tệp manifest.json.', 'The picture pack has no manifest.json.', '图片包缺少 manifest.json。'],
+  ['Chọn thư mục bộ hình.', 'Choose a picture pack folder.', '请选择图片包文件夹。'],
+  ['Không mở được thư mục bộ hình.', 'Could not open the picture pack folder.', '无法打开图片包文件夹。'],
+  ['Thư mục này không có manifest.json.', 'This folder has no manifest.json.', '该文件夹中没有 manifest.json。'],
+  [
+    'Mã bộ hình "khung-tai-len" dành cho khung tải lên trên PC này, hãy đặt mã khác.',
+    'The pack ID “khung-tai-len” is reserved for frames uploaded on this PC; use another ID.',
+    '图片包 ID“khung-tai-len”专用于本机上传的边框，请使用其他 ID。',
+  ],
+  [
+    'Thiếu tệp {0} trong thư mục bộ hình.',
+    "The file {0} is missing from the pack's folder.",
+    '图片包文件夹中缺少文件 {0}。',
+  ],
+  [
+    'Tệp {0} không khớp mã băm trong manifest.',
+    'The file {0} does not match its hash in the manifest.',
+    '文件 {0} 与 manifest 中的哈希值不符。',
+  ],
+  [
+    'Bộ hình nặng {0} MB, vượt giới hạn {1} MB.',
+    'The picture pack is {0} MB, over the limit of {1} MB.',
+    '图片包大小为 {0} MB，超过 {1} MB 的上限。',
+  ],
+  ['Không nhập được bộ hình ({0}).', 'Could not import the picture pack ({0}).', '无法导入图片包（{0}）。'],
+  [
+    'Không xóa được bộ hình (tệp đang được dùng). Thử lại sau.',
+    'Could not delete the picture pack (files in use). Try again later.',
+    '无法删除图片包（文件正在使用）。请稍后重试。',
+  ],
+  [
+    'Không thay được bộ hình cũ (tệp đang được dùng). Thử lại sau.',
+    'Could not replace the old picture pack (files in use). Try again later.',
+    '无法替换旧图片包（文件正在使用）。请稍后重试。',
+  ],
+  [
+    'Không lưu được bộ hình (tệp đang được dùng). Thử lại sau.',
+    'Could not save the picture pack (files in use). Try again later.',
+    '无法保存图片包（文件正在使用）。请稍后重试。',
+  ],
+  // Replacing a pack's pictures
+  ['Chọn ảnh để thay vào bộ hình.', 'Choose the replacement pictures for the pack.', '请选择用于替换的图片。'],
+  ['Bộ không có tệp {0}.', 'The pack has no file {0}.', '图片包中没有文件 {0}。'],
+  ['Bộ không có tệp cùng tên.', 'The pack has no file with this name.', '图片包中没有同名文件。'],
+  [
+    'Tên này khớp nhiều tệp của bộ ({0}); đặt đúng tên một tệp.',
+    'This name matches several files in the pack ({0}); use the exact name of one.',
+    '该名称与图片包中的多个文件匹配（{0}）；请使用其中一个文件的完整名称。',
+  ],
+  [
+    'Tệp {0} đã được thay bằng {1} trong lần này.',
+    'The file {0} is already being replaced with {1}.',
+    '本次已用 {1} 替换文件 {0}。',
+  ],
+  [
+    'Tên mới {0} trùng một tệp khác của bộ.',
+    'Another file in the pack already has the new name {0}.',
+    '新名称 {0} 与图片包中的另一个文件重名。',
+  ],
+  ['Mỗi lần thay tối đa {0} ảnh.', 'Replace at most {0} pictures at a time.', '每次最多替换 {0} 张图片。'],
+  ['Mục thay ảnh không hợp lệ.', 'Invalid replacement item.', '图片替换项无效。'],
+  ['Vị trí avatar không hợp lệ.', 'Invalid avatar position.', '头像位置无效。'],
+  [
+    'Ảnh giống hệt tệp đang có trong bộ.',
+    'The picture is identical to the one in the pack.',
+    '该图片与图片包中的现有文件完全相同。',
+  ],
+  [
+    'Bộ thiếu tệp {0}; nhập lại bộ từ thư mục gốc.',
+    'The pack is missing the file {0}; import it again from its original folder.',
+    '图片包缺少文件 {0}；请从原文件夹重新导入。',
+  ],
+  [
+    'Tệp {0} của bộ không khớp mã băm; nhập lại bộ từ thư mục gốc.',
+    'The file {0} does not match its hash; import the pack again from its original folder.',
+    '图片包中的文件 {0} 与哈希值不符；请从原文件夹重新导入。',
+  ],
+  [
+    'Không thay được ảnh trong bộ ({0}).',
+    'Could not replace the pictures in the pack ({0}).',
+    '无法替换图片包中的图片（{0}）。',
+  ],
+  // Uploaded frames
+  ['Khung tải lên', 'Uploaded frames', '已上传的边框'],
+  [
+    'Chọn tối đa 400 ảnh khung mỗi lần.',
+    'Choose at most 400 frame pictures at a time.',
+    '每次最多选择 400 张边框图片。',
+  ],
+  ['Khung không hợp lệ.', 'Invalid frame.', '边框无效。'],
+  ['Danh sách khung không hợp lệ.', 'Invalid list of frames.', '边框列表无效。'],
+  ['Mã khung không hợp lệ.', 'Invalid frame ID.', '边框 ID 无效。'],
+  ['Mục nhập không hợp lệ.', 'Invalid import item.', '导入项无效。'],
+  [
+    'Mỗi lần nhập tối đa {0} tệp (khung và tấm chữ).',
+    'Import at most {0} files at a time (frames and name plates).',
+    '每次最多导入 {0} 个文件（边框和铭牌）。',
+  ],
+  [
+    'Ảnh khung nặng {0} MB, vượt giới hạn {1} MB.',
+    'The frame picture is {0} MB, over the limit of {1} MB.',
+    '边框图片大小为 {0} MB，超过 {1} MB 的上限。',
+  ],
+  [
+    'Tấm chữ nặng {0} MB, vượt giới hạn {1} MB.',
+    'The name plate is {0} MB, over the limit of {1} MB.',
+    '铭牌大小为 {0} MB，超过 {1} MB 的上限。',
+  ],
+  ['đã có trong bộ {0}', 'already in the pack {0}', '已在图片包 {0} 中'],
+  ['đã có trong bộ Khung tải lên', 'already in Uploaded frames', '已在“已上传的边框”中'],
+  ['Không nhập được khung ({0}).', 'Could not import the frames ({0}).', '无法导入边框（{0}）。'],
+  ['Không xóa được khung ({0}).', 'Could not delete the frame ({0}).', '无法删除边框（{0}）。'],
+  // A pack's manifest
+  [
+    'manifest.json quá lớn (tối đa 1 MB).',
+    'manifest.json is too large (1 MB at most).',
+    'manifest.json 过大（最大 1 MB）。',
+  ],
+  ['manifest.json không phải JSON hợp lệ.', 'manifest.json is not valid JSON.', 'manifest.json 不是有效的 JSON。'],
+  ['manifest.json phải là chữ UTF-8.', 'manifest.json must be UTF-8 text.', 'manifest.json 须为 UTF-8 文本。'],
+  [
+    'manifest.json phải là một đối tượng JSON.',
+    'manifest.json must be a JSON object.',
+    'manifest.json 须为 JSON 对象。',
+  ],
+  [
+    'manifest.json thiếu bảng mã băm sha256.',
+    'manifest.json has no sha256 table.',
+    'manifest.json 缺少 sha256 哈希表。',
+  ],
+  [
+    'Mã bộ hình "custom" được giữ riêng, hãy đặt mã khác.',
+    'The pack ID “custom” is reserved; use another ID.',
+    '图片包 ID“custom”为保留名称，请使用其他 ID。',
+  ],
+  [
+    'Mã bộ hình (id) chỉ gồm chữ thường a-z, số và dấu gạch ngang, bắt đầu bằng chữ hoặc số, tối đa 40 ký tự.',
+    'The pack ID (id) can have up to 40 lowercase letters a-z, digits and hyphens, and must start with a letter or digit.',
+    '图片包 ID（id）只能包含小写字母 a-z、数字和连字符，以字母或数字开头，最多 40 个字符。',
+  ],
+  [
+    'Loại bộ hình (kind) phải là "solo" hoặc "frame".',
+    'The pack type (kind) must be “solo” or “frame”.',
+    '图片包类型（kind）须为“solo”或“frame”。',
+  ],
+  [
+    'Tên bộ hình (name) từ 1 đến 80 ký tự.',
+    'The pack name (name) must have 1 to 80 characters.',
+    '图片包名称（name）须为 1 至 80 个字符。',
+  ],
+  [
+    'Phiên bản bộ hình (version) phải là số nguyên từ 1.',
+    'The pack version (version) must be a whole number, 1 or higher.',
+    '图片包版本（version）须为不小于 1 的整数。',
+  ],
+  [
+    '{0} trong manifest là chữ, tối đa 200 ký tự.',
+    '{0} in the manifest must be text of at most 200 characters.',
+    'manifest 中的 {0} 须为文本，最多 200 个字符。',
+  ],
+  [
+    'Mã bộ hình trong manifest ({0}) khác tên thư mục ({1}).',
+    'The pack ID in the manifest ({0}) differs from the folder name ({1}).',
+    'manifest 中的图片包 ID（{0}）与文件夹名称（{1}）不一致。',
+  ],
+  ['Tên tệp không hợp lệ: {0}.', 'Invalid file name: {0}.', '文件名无效：{0}。'],
+  [
+    'Tên tệp không hợp lệ: {0} (chữ thường, số, dấu . _ -, đuôi png, webp hoặc gif).',
+    'Invalid file name: {0} (use lowercase letters, digits and . _ -, ending in png, webp or gif).',
+    '文件名无效：{0}（只能使用小写字母、数字和 . _ -，扩展名为 png、webp 或 gif）。',
+  ],
+  ['Tệp {0} chưa có mã băm trong sha256.', 'The file {0} has no hash in sha256.', '文件 {0} 在 sha256 中没有哈希值。'],
+  [
+    'Mã băm của {0} phải là 64 ký tự hex thường.',
+    'The hash of {0} must be 64 lowercase hex characters.',
+    '{0} 的哈希值须为 64 位小写十六进制字符。',
+  ],
+  // Its frames
+  ['frames cần từ {0} đến {1} khung.', 'frames must list {0} to {1} frames.', 'frames 须包含 {0} 至 {1} 个边框。'],
+  [
+    'Khung thứ {0}: id chỉ gồm chữ thường, số, dấu gạch ngang (1–40 ký tự).',
+    'Frame {0}: id can have only lowercase letters, digits and hyphens (1–40 characters).',
+    '第 {0} 个边框：id 只能包含小写字母、数字和连字符（1–40 个字符）。',
+  ],
+  ['Mã khung bị trùng: {0}.', 'Duplicate frame ID: {0}.', '边框 ID 重复：{0}。'],
+  // Its Solo layers, states and slots
+  [
+    'canvas phải là [rộng, cao], số nguyên từ 64 đến 4096.',
+    'canvas must be [width, height], whole numbers from 64 to 4096.',
+    'canvas 须为 [宽, 高]，取 64 至 4096 的整数。',
+  ],
+  [
+    'suggest phải là [rộng, cao], số nguyên từ 16 đến 8192.',
+    'suggest must be [width, height], whole numbers from 16 to 8192.',
+    'suggest 须为 [宽, 高]，取 16 至 8192 的整数。',
+  ],
+  [
+    'tiers (số bậc) phải là số nguyên từ 1 đến 7.',
+    'tiers must be a whole number from 1 to 7.',
+    'tiers（档位数）须为 1 至 7 的整数。',
+  ],
+  ['layers cần từ 1 đến 64 lớp.', 'layers must list 1 to 64 layers.', 'layers 须包含 1 至 64 个图层。'],
+  ['Tên lớp không hợp lệ: {0}.', 'Invalid layer name: {0}.', '图层名称无效：{0}。'],
+  ['Lớp {0} không hợp lệ.', 'Layer {0} is invalid.', '图层 {0} 无效。'],
+  ['Lớp {0}: at phải là [x, y].', 'Layer {0}: at must be [x, y].', '图层 {0}：at 须为 [x, y]。'],
+  [
+    'Lớp {0}: size phải là [rộng, cao] dương.',
+    'Layer {0}: size must be a positive [width, height].',
+    '图层 {0}：size 须为正数 [宽, 高]。',
+  ],
+  [
+    'Lớp {0}: clip phải là "score" hoặc "fever".',
+    'Layer {0}: clip must be “score” or “fever”.',
+    '图层 {0}：clip 须为“score”或“fever”。',
+  ],
+  [
+    'Lớp {0}: dir phải là "ltr" hoặc "rtl".',
+    'Layer {0}: dir must be “ltr” or “rtl”.',
+    '图层 {0}：dir 须为“ltr”或“rtl”。',
+  ],
+  [
+    'Lớp {0}: anchor phải là "start" hoặc "end".',
+    'Layer {0}: anchor must be “start” or “end”.',
+    '图层 {0}：anchor 须为“start”或“end”。',
+  ],
+  [
+    'Lớp {0}: box phải là [x, y, rộng, cao] nằm trong size của lớp.',
+    "Layer {0}: box must be [x, y, width, height] within the layer's size.",
+    '图层 {0}：box 须为 [x, y, 宽, 高]，且位于图层的 size 之内。',
+  ],
+  [
+    'Lớp {0}: follow phải là tên một lớp.',
+    'Layer {0}: follow must be the name of a layer.',
+    '图层 {0}：follow 须为图层名称。',
+  ],
+  [
+    'Lớp {0}: follow phải trỏ tới một lớp khác có clip.',
+    'Layer {0}: follow must point to another layer that has a clip.',
+    '图层 {0}：follow 须指向另一个带 clip 的图层。',
+  ],
+  ['states phải có trạng thái t1.', 'states must include the state t1.', 'states 须包含状态 t1。'],
+  [
+    'Trạng thái không hợp lệ: {0} (t1–t7, cuoi, fever, có thể kèm @free hoặc @stage).',
+    'Invalid state: {0} (use t1–t7, cuoi or fever, optionally with @free or @stage).',
+    '状态无效：{0}（可用 t1–t7、cuoi、fever，可附加 @free 或 @stage）。',
+  ],
+  ['Trạng thái {0} cần từ 1 đến 16 lớp.', 'State {0} needs 1 to 16 layers.', '状态 {0} 需要 1 至 16 个图层。'],
+  [
+    'Trạng thái {0} dùng lớp không có trong layers: {1}.',
+    'State {0} uses a layer that is not in layers: {1}.',
+    '状态 {0} 使用了 layers 中不存在的图层：{1}。',
+  ],
+  ['titleInArt: khóa không hợp lệ: {0}.', 'titleInArt: invalid key: {0}.', 'titleInArt：键无效：{0}。'],
+  [
+    'titleInArt.{0} phải là true hoặc false.',
+    'titleInArt.{0} must be true or false.',
+    'titleInArt.{0} 须为 true 或 false。',
+  ],
+  ['hide: khóa không hợp lệ: {0}.', 'hide: invalid key: {0}.', 'hide：键无效：{0}。'],
+  ['hide.{0} phải là danh sách tên ô.', 'hide.{0} must be a list of slot names.', 'hide.{0} 须为槽位名称列表。'],
+  ['Ô không hợp lệ: {0}.', 'Invalid slot: {0}.', '槽位无效：{0}。'],
+  ['stateSlots: khóa không hợp lệ: {0}.', 'stateSlots: invalid key: {0}.', 'stateSlots：键无效：{0}。'],
+  ['stateSlots.{0} không hợp lệ.', 'Invalid stateSlots.{0}.', 'stateSlots.{0} 无效。'],
+  ['stateSlots.{0}: ô không hợp lệ: {1}.', 'stateSlots.{0}: invalid slot: {1}.', 'stateSlots.{0}：槽位无效：{1}。'],
+];
