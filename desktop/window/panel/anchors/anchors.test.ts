@@ -159,3 +159,14 @@ test('an uploaded picture is shown beside its list, which never stays on the upl
   await panel.notice('Đã lưu ảnh trên widget của Ngọc Anh.');
   assert.deepEqual(await panel.calls('setRoom'), [[roomId, { widgetPictures: { 'dancer-1': { source: 'tiktok' } } }]]);
 });
+
+test('a label on its way is not undone by the Sticker page', async () => {
+  await panel.slow(700);
+  await of(0, 'label').fill('Ngôi sao');
+  await page.keyboard.press('Enter');
+  await panel.show('mode:sticker');
+  await field('columns').selectOption('3');
+  await panel.saveState();
+  const { columns, labels } = (await config()).sticker;
+  assert.deepEqual({ columns, labels }, { columns: 3, labels: { 'dancer-0': 'Ngôi sao' } });
+});

@@ -2,6 +2,7 @@ import { matchIdols } from '../../../../common/live/idol-match.ts';
 import type { LiveSnapshot } from '../../../../common/live/live.ts';
 import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
+import { dotted } from '../../kit/format.ts';
 
 type Receivers = RoomLiveConfig['receivers'];
 type Named = { id: string; name: string };
@@ -32,11 +33,13 @@ export function idolList(snapshot: LiveSnapshot): Idol[] {
 
 /** An idol's entry in the list of one Dancer. */
 export function idolEntry(idol: Idol, chooserId: string, nameOf: (dancerId: string) => string): string {
-  const parts = [idol.nickname];
-  if (idol.uniqueId) parts.push(`@${idol.uniqueId}`);
-  if (idol.gifts) parts.push(tr('{0} quà', [idol.gifts]));
-  if (idol.dancerId && idol.dancerId !== chooserId) parts.push(tr('đang gắn {0}', [nameOf(idol.dancerId)]));
-  return parts.join(' · ');
+  const { nickname, uniqueId, gifts, dancerId } = idol;
+  return dotted(
+    nickname,
+    uniqueId && `@${uniqueId}`,
+    gifts ? tr('{0} quà', [gifts]) : null,
+    dancerId && dancerId !== chooserId && tr('đang gắn {0}', [nameOf(dancerId)]),
+  );
 }
 
 /** The idols in the order that they had before; who has come since stands last. */

@@ -2,7 +2,7 @@ import type { GiftListState } from '../../../../common/live/live.ts';
 import type { GameplayGift } from '../../../../common/live/sticker-board.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field } from '../../kit/control-views.tsx';
-import { dateTime, num } from '../../kit/format.ts';
+import { dateTime, dotted, num } from '../../kit/format.ts';
 import { Badge, Card } from '../../kit/views.tsx';
 import { GiftChips } from '../parts/gift-picker.tsx';
 import { specialGiftName, specialGiftsLink } from '../parts/gifts.ts';
@@ -26,9 +26,12 @@ export function SpecialCard({ edits }: { edits: AnchorEdits }) {
   const { ctx } = edits;
   const { config, giftList } = ctx.snap();
   const summary = (gift: GameplayGift) =>
-    [specialGiftName(ctx, gift), tr(CREDITS[gift.credit]), tr(PLACES[gift.show])]
-      .concat(gift.durationSec > 0 ? `${gift.durationSec}s` : [])
-      .join(' · ');
+    dotted(
+      specialGiftName(ctx, gift),
+      tr(CREDITS[gift.credit]),
+      tr(PLACES[gift.show]),
+      gift.durationSec > 0 && `${gift.durationSec}s`,
+    );
   return (
     <Card
       class="special"

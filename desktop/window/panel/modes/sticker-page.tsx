@@ -2,14 +2,16 @@ import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
 import { STICKER_RANGES } from '../../../../common/live/sticker-board.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Field, Input, Segmented, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
 import { specialGiftsLink } from '../parts/gifts.ts';
+import { LinksCard } from '../parts/links-card.tsx';
 import type { WidgetLink } from '../parts/widget-links.tsx';
 import { roundDuration, roundDurationOptions } from '../stored-choices.ts';
-import { bounds, playsForm, playsPatch, stickerForm, stickerPatch, wholeNumbers } from './forms.ts';
+import { boardLinks } from './board-links.ts';
+import { playsForm, playsPatch, stickerForm, stickerPatch, wholeNumbers } from './forms.ts';
 import { Cast } from './line-up.tsx';
-import { boardLinks, LinksCard } from './links-card.tsx';
 import { ModeEdits } from './mode-edits.ts';
 import { ModeFrame } from './mode-frame.tsx';
 import { SpecialGifts } from './special-gifts.tsx';
@@ -19,7 +21,12 @@ import { Teams } from './teams.tsx';
 export function createStickerPage(ctx: LivePageContext): LivePage {
   const edits = new ModeEdits(ctx, 'sticker', {
     stored: ({ config }) => stickerForm(config),
-    patch: (form, _snapshot, dancers) => stickerPatch(form, dancers),
+    patch: (form, { config }, dancers) => {
+      const patch = stickerPatch(form, dancers);
+      // Labels that weren't touched here stay out of it: a newer one from the anchor page may be on its way.
+      if (form.labels === config.sticker.labels) delete patch.sticker?.labels;
+      return patch;
+    },
   });
   const { settings, drafts } = edits;
   // These two are the room's, not a phần chơi's: no round holds them.
