@@ -3,7 +3,7 @@ import type { Entry } from './entry.ts';
 export const about: readonly Entry[] = [
   [
     'Bảng 15s chung; bấm tên hoặc ảnh để chọn bài ngẫu nhiên.',
-    'A shared 15s board; press a name or picture for a random track.',
+    'A shared 15s board; click a name or picture for a random track.',
     '共用 15s 音板；点击名称或头像随机选曲。',
   ],
   [

@@ -30,7 +30,7 @@ export const appearance: readonly Entry[] = [
   ['Theo cài đặt Windows', 'Follow Windows settings', '跟随 Windows 设置'],
   [
     'Áp dụng ngay. Tạm dừng nhạc: viền đứng yên; dừng nhạc: tắt viền.',
-    'Applies at once. Music paused: the border stands still; music stopped: no border.',
+    'Applies immediately. The border holds still while paused and disappears when the music stops.',
     '立即生效。音乐暂停时边框静止；音乐停止时边框消失。',
   ],
   ['Hiệu ứng ô đang phát không hợp lệ.', 'Invalid playing pad highlight.', '播放中按钮的高亮设置无效。'],

@@ -7,7 +7,7 @@ export const audioEngine: readonly Entry[] = [
     '音频延迟须为 interactive、balanced、playback 或 0.02 至 0.25 秒。',
   ],
   ['Thiết lập phát âm thanh không hợp lệ.', 'Invalid playback settings.', '播放设置无效。'],
-  ['Tốc độ phát phải từ 0,25 đến 2 lần.', 'Playback speed must be 0.25 to 2 times.', '播放速度须为 0.25 至 2 倍。'],
+  ['Tốc độ phát phải từ 0,25 đến 2 lần.', 'Playback speed must be between 0.25 and 2.', '播放速度须为 0.25 至 2 倍。'],
   ['Điểm bắt đầu đoạn phát không hợp lệ.', 'Invalid trim start.', '开始点无效。'],
   ['Điểm kết thúc phải lớn hơn điểm bắt đầu.', 'Trim end must be later than trim start.', '结束点须晚于开始点。'],
   ['Thời gian tăng âm phải từ 0 đến 10.000 ms.', 'Fade-in must be 0 to 10,000 ms.', '淡入时长须为 0 至 10,000 毫秒。'],

@@ -49,7 +49,7 @@ export const boards: readonly Entry[] = [
   ['Đang phát', 'Playing', '正在播放'],
   ['Đang tải', 'Loading', '正在加载'],
   ['Phát', 'Play', '播放'],
-  ['Đang nhận mức âm', 'Measuring the level', '正在检测音量'],
+  ['Đang nhận mức âm', 'Listening', '正在检测音量'],
   ['Đang giảm nhạc', 'Ducking the music', '正在压低音乐'],
   ['Tắt micro', 'Turn off microphone', '关闭麦克风'],
   ['Cần kết nối để tạo phòng.', 'Connect to the server to create a room.', '创建房间需要连接服务器。'],
@@ -60,7 +60,7 @@ export const boards: readonly Entry[] = [
     '已在本机保存房间的 {0} 个音频。',
   ],
   ['Đã tạo phòng.', 'Room created.', '房间已创建。'],
-  ['Hiện tại: {0}.', 'Now: {0}.', '当前：{0}。'],
+  ['Hiện tại: {0}.', 'Current: {0}.', '当前：{0}。'],
   ['Đã kết nối máy chủ công ty.', 'Connected to the company server.', '已连接公司服务器。'],
   [
     'Đã chia sẻ cấu hình phòng lên máy chủ.',
@@ -103,7 +103,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Ô này chưa có âm thanh. Bấm vào ô để chọn tệp.',
-    'This pad has no audio. Press it to choose a file.',
+    'This pad has no audio. Click it to choose a file.',
     '此按钮没有音频，点击可选择文件。',
   ],
   ['Dancer không còn trong phòng.', 'The dancer is no longer in the room.', '舞者已不在房间中。'],
@@ -154,7 +154,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Đã sao chép. Chuột phải tên hoặc khoảng trống cột đích → Dán thêm vào cuối cột.',
-    'Copied. Right-click the name or the free space of a column → Paste at the end of the column.',
+    'Copied. Right-click the name or the free space of a column → Paste at end of column.',
     '已复制。右键点击目标列的名称或空白处 → 粘贴到列末尾。',
   ],
   [
@@ -177,7 +177,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Xóa cả ô “{0}” khỏi bảng? Tệp trên PC vẫn được giữ.',
-    'Delete the whole pad “{0}” from the board? The file stays on the PC.',
+    'Delete the pad “{0}” from the board entirely? The file stays on the PC.',
     '从音板中删除整个按钮“{0}”？电脑上的文件会保留。',
   ],
   ['Thao tác chưa được hỗ trợ.', 'This action is not supported yet.', '暂不支持此操作。'],
@@ -255,7 +255,7 @@ export const boards: readonly Entry[] = [
     '请重新连接服务器，再设置、更改或移除密码。',
   ],
   ['Đã bỏ mật khẩu phòng.', 'Room password removed.', '房间密码已移除。'],
-  ['Chưa mở được phòng.', 'The room was not opened.', '未能打开房间。'],
+  ['Chưa mở được phòng.', 'Could not open the room.', '未能打开房间。'],
   [
     'Đã mở bằng mã khôi phục. Hãy đổi mật khẩu và lưu mã mới khi có kết nối.',
     'Opened with the recovery code. Change the password and save the new code when you are connected.',
@@ -313,7 +313,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Nhập sai nhiều lần. Hãy chờ một lúc rồi thử lại.',
-    'Too many wrong attempts. Wait a moment, then try again.',
+    'Too many failed attempts. Wait a moment, then try again.',
     '错误次数过多，请稍候再试。',
   ],
   [
@@ -324,12 +324,12 @@ export const boards: readonly Entry[] = [
   // Shared boards
   ['Ô nhạc của {0}', "{0}'s music pads", '{0} 的音乐按钮'],
   ['Thêm nhạc vào ô {0}{1}', 'Add music to pad {0}{1}', '向按钮 {0}{1} 添加音乐'],
-  ['Bấm hoặc kéo tệp vào ô {0}{1}', 'Press or drag a file to pad {0}{1}', '点击按钮 {0}{1} 或将文件拖到此处'],
+  ['Bấm hoặc kéo tệp vào ô {0}{1}', 'Click or drop a file on pad {0}{1}', '点击按钮 {0}{1} 或将文件拖到此处'],
   ['Thêm nhiều tệp…', 'Add several files…', '添加多个文件…'],
   ['Chỉnh bảng', 'Edit board', '编辑音板'],
   [
     'Bấm hoặc thả tệp vào ô trống · Kéo bài để đổi vị trí · Chuột phải bài để chỉnh sửa',
-    'Press an empty pad or drop a file on it · Drag tracks to move them · Right-click a track to edit',
+    'Click an empty pad or drop a file on it · Drag tracks to move them · Right-click a track to edit',
     '点击空按钮或拖放文件 · 拖动曲目调整位置 · 右键点击曲目可编辑',
   ],
   ['Không tìm thấy bảng nhạc chung.', 'Shared board not found.', '找不到公共音板。'],
@@ -404,7 +404,7 @@ export const boards: readonly Entry[] = [
     'Windows 音量和应用总音量都会影响播放声音。',
   ],
   ['{0} MB · {1} tệp{2}', '{0} MB · {1} files{2}', '{0} MB · {1} 个文件{2}'],
-  ['Bấm Lưu phím để áp dụng.', 'Press Save keys to apply.', '点击“保存快捷键”以应用。'],
+  ['Bấm Lưu phím để áp dụng.', 'Click Save keys to apply.', '点击“保存快捷键”以应用。'],
   ['Phím này đã được gán cho {0}.', 'This key is already used by {0}.', '此快捷键已分配给{0}。'],
   ['Đã lưu {0} trên PC.', 'Saved {0} on this PC.', '已在本机保存 {0}。'],
   ['Đã xóa gán phím.', 'Key cleared.', '快捷键分配已清除。'],
@@ -414,7 +414,7 @@ export const boards: readonly Entry[] = [
     '输出已关闭。请先选择设备，再测试声音。',
   ],
   ['Tạm dừng / dừng hiệu ứng', 'Pause / stop effects', '暂停 / 停止音效'],
-  ['Thao tác theo lựa chọn ở Cài đặt chung.', 'Does what is chosen in General settings.', '按“通用设置”中的选择执行。'],
+  ['Thao tác theo lựa chọn ở Cài đặt chung.', 'Follows your choice in General settings.', '按“通用设置”中的选择执行。'],
   ['Phát / tạm dừng nhạc nền', 'Play / pause background music', '播放 / 暂停背景音乐'],
   ['Điều khiển bài đang chọn.', 'Controls the selected track.', '控制所选曲目。'],
   ['Bật / tắt phím tắt', 'Turn shortcuts on / off', '开启 / 关闭快捷键'],
@@ -426,7 +426,7 @@ export const boards: readonly Entry[] = [
   ['Giảm âm / khôi phục', 'Duck / restore volume', '压低 / 恢复音量'],
   [
     'Giảm theo mức và nội dung ở trang Giảm âm.',
-    'Ducks by the level and content set on the Ducking page.',
+    'Uses the level and sounds set on the Ducking page.',
     '按“压低音量”页面设定的音量和内容执行。',
   ],
   ['Tăng âm lượng hiệu ứng', 'Effects volume up', '增大音效音量'],
@@ -481,7 +481,7 @@ export const boards: readonly Entry[] = [
   ['Chưa đọc được âm thanh: {0}', 'Could not read the audio: {0}', '未能读取音频：{0}'],
   ['Chưa đọc được', 'Could not read', '未能读取'],
   ['Âm lượng phải từ 0 đến 200%.', 'Volume must be 0 to 200%.', '音量须为 0 至 200%。'],
-  ['Tốc độ phải từ 0,25 đến 2 lần.', 'Speed must be 0.25 to 2 times.', '速度须为 0.25 至 2 倍。'],
+  ['Tốc độ phải từ 0,25 đến 2 lần.', 'Speed must be between 0.25 and 2.', '速度须为 0.25 至 2 倍。'],
   ['Mốc kết thúc phải lớn hơn mốc bắt đầu.', 'Trim end must be later than trim start.', '结束点须晚于开始点。'],
   [
     'Chờ đọc xong thời lượng tệp trước khi lưu đoạn cắt mới.',

@@ -29,7 +29,7 @@ export const giftIntake: readonly Entry[] = [
   ],
   [
     'Quà của Dancer nào thì tự phát ngẫu nhiên bài 15s của Dancer đó',
-    "A dancer's gift plays a random 15s track of that dancer",
+    "A dancer's gift plays one of their 15s tracks at random",
     '收到某位舞者的礼物时，自动随机播放其 15s 曲目',
   ],
   ['Kết nối và quà đại diện', 'Connection and exclusive gifts', '连接与专属礼物'],
@@ -67,7 +67,7 @@ export const giftIntake: readonly Entry[] = [
   ['Mã quà bất kỳ', 'Any gift code', '任意礼物编号'],
   ['Gửi quà thử theo mã', 'Send a test gift by code', '按编号发送测试礼物'],
   ['Gửi', 'Send', '发送'],
-  ['Quà đại diện của từng Dancer', 'Exclusive gifts of each dancer', '每位舞者的专属礼物'],
+  ['Quà đại diện của từng Dancer', 'Exclusive gifts by dancer', '每位舞者的专属礼物'],
   [
     'Mã quà là số TikTok gán cho từng loại quà (ví dụ Rose là 5655). Mã của quà thật hiện ở danh sách Quà gần đây. Quà thử dùng phiên riêng, không lẫn vào phiên thật.',
     'A gift code is the number TikTok gives each kind of gift (Rose, for example, is 5655). Codes of real gifts are shown under Recent gifts. Test gifts use a session of their own and never mix with the real one.',
@@ -76,7 +76,7 @@ export const giftIntake: readonly Entry[] = [
   ['Phiên hiện tại', 'Current session', '当前场次'],
   [
     'Chưa có phiên. Bấm Bắt đầu thu quà khi phòng đang live, hoặc gửi quà thử.',
-    'No session yet. Press Start collecting gifts while the room is live, or send a test gift.',
+    'No session yet. Click Start collecting gifts while the room is live, or send a test gift.',
     '还没有场次。请在直播时点击“开始接收礼物”，或发送测试礼物。',
   ],
   ['Quà gần đây', 'Recent gifts', '最近礼物'],
@@ -141,7 +141,7 @@ export const giftIntake: readonly Entry[] = [
   ['Quà không thuộc phòng này.', 'The gift does not belong to this room.', '此礼物不属于本房间。'],
   ['Tài khoản chưa live.', 'The account is not live.', '该账号尚未开播。'],
   ['Mất kết nối mạng.', 'Network connection lost.', '网络连接已断开。'],
-  ['Phiên live đã kết thúc.', 'The live has ended.', '直播已结束。'],
+  ['Phiên live đã kết thúc.', 'The live stream has ended.', '直播已结束。'],
   [
     'Quá nhiều kết nối hoặc kết nối lại quá nhanh.',
     'Too many connections, or reconnecting too fast.',

@@ -55,6 +55,6 @@ export const importsAndForms: readonly Entry[] = [
   ['Dancer', 'Dancer', '舞者'],
   ['Micro', 'Microphone', '麦克风'],
   ['Thêm âm vào ô {0}', 'Add audio to pad {0}', '向按钮 {0} 添加音频'],
-  ['Bấm hoặc kéo tệp vào ô {0}', 'Press or drag a file to pad {0}', '点击按钮 {0} 或将文件拖到此处'],
+  ['Bấm hoặc kéo tệp vào ô {0}', 'Click or drop a file on pad {0}', '点击按钮 {0} 或将文件拖到此处'],
   ['Thêm nhạc vào ô {0}', 'Add music to pad {0}', '向按钮 {0} 添加音乐'],
 ];

@@ -6,7 +6,7 @@ export const livePanel: readonly Entry[] = [
   ['Thu quà TikTok và tính điểm', 'TikTok gifts and scoring', '接收 TikTok 礼物并计分'],
   [
     GIFT_INTAKE_SUMMARY,
-    "Gifts arrive through Euler Stream; after a viewer sends a dancer's exclusive gift, all later gifts of that viewer count for the same dancer; the 15s track of the dancer who gets the gift plays by itself.",
+    "Gifts arrive through Euler Stream; after a viewer sends a dancer's exclusive gift, all later gifts of that viewer count for the same dancer; the 15s track of the dancer who gets the gift plays automatically.",
     '礼物通过 Euler Stream 接收；观众送出某位舞者的专属礼物后，其后续礼物都计给该舞者；并自动播放收礼舞者的 15s 曲目。',
   ],
   [
@@ -16,7 +16,7 @@ export const livePanel: readonly Entry[] = [
   ],
   [
     'Widget OBS cho từng chế độ; tự gửi phiên về máy chủ công ty để xem báo cáo.',
-    'OBS widgets for every mode; sessions go to the company server by themselves for the reports.',
+    'OBS widgets for every mode; sessions are sent to the company server automatically for reporting.',
     '每种玩法都有 OBS 挂件；场次自动发送到公司服务器，供查看报表。',
   ],
   ['{0} cột · {1}{2}', '{0} columns · {1}{2}', '{0} 列 · {1}{2}'],
@@ -98,7 +98,7 @@ export const livePanel: readonly Entry[] = [
   ['Đã xóa khóa.', 'Key deleted.', '密钥已删除。'],
   [
     'Chưa có phiên. Bấm Bắt đầu thu thập khi phòng đang live, hoặc gửi quà thử từ nút @tài khoản.',
-    'No session yet. Press Start collecting while the room is live, or send a test gift from the @account button.',
+    'No session yet. Click Start collecting while the room is live, or send a test gift from the @account button.',
     '还没有场次。请在直播时点击“开始接收”，或通过 @账号 按钮发送测试礼物。',
   ],
   ['Chưa có quà riêng', 'No exclusive gift yet', '还没有专属礼物'],
@@ -137,14 +137,14 @@ export const livePanel: readonly Entry[] = [
   ['Tất cả chủ phòng', 'All anchors', '全部主播'],
   ['Chưa gán', 'Unassigned', '待分配'],
   ['Quà Group', 'Group gifts', '团体礼物'],
-  ['Tìm người dùng hoặc quà', 'Find a viewer or gift', '查找观众或礼物'],
+  ['Tìm người dùng hoặc quà', 'Search viewers or gifts', '查找观众或礼物'],
   ['Giờ', 'Time', '时间'],
   ['Người dùng', 'Viewer', '观众'],
   ['Kim cương', 'Diamonds', '钻石'],
   ['Chủ phòng', 'Anchor', '主播'],
   [
     'Mới nhất ở trên · bấm ô Chủ phòng để đổi người nhận',
-    'Newest on top · press an Anchor cell to change who gets the gift',
+    'Newest on top · click an Anchor cell to change who gets the gift',
     '最新的在最上方 · 点击“主播”单元格可更改收礼人',
   ],
   ['chờ gán {0}', '{0} unassigned', '待分配 {0}'],
@@ -187,7 +187,7 @@ export const livePanel: readonly Entry[] = [
   ['Tên đội {0}', 'Name of team {0}', '第 {0} 队名称'],
   [
     'Quà riêng lấy từ trang Anchor & quà riêng',
-    'Exclusive gifts come from the page Anchors & exclusive gifts',
+    'Exclusive gifts are set on the Anchors & exclusive gifts page',
     '专属礼物取自“主播与专属礼物”页面',
   ],
   [
@@ -199,7 +199,7 @@ export const livePanel: readonly Entry[] = [
   ['Phương thức tính điểm', 'How votes are counted', '计票方式'],
   ['Cho phép hồi sinh', 'Allow revives', '允许复活'],
   ['Chuỗi thắng để được hồi sinh', 'Win streak that earns a revive', '获得复活所需连胜'],
-  ['Kiểu tự do', 'Free style', '自由模式'],
+  ['Kiểu tự do', 'Freestyle', '自由模式'],
   ['Chế độ giai đoạn', 'Level mode', '等级模式'],
   ['Đếm ngược (giây, 0 = không giới hạn)', 'Countdown (seconds, 0 = no limit)', '倒计时（秒，0 = 不限时）'],
   ['Fever Time', 'Fever Time', 'Fever Time'],
@@ -218,7 +218,7 @@ export const livePanel: readonly Entry[] = [
   ['Xem trước', 'Preview', '预览'],
   ['Đã sao chép liên kết widget.', 'Widget link copied.', '挂件链接已复制。'],
   // Anchors
-  ['Danh sách anchor', 'List of anchors', '主播列表'],
+  ['Danh sách anchor', 'Anchor list', '主播列表'],
   ['Mã quà riêng', 'Exclusive gift codes', '专属礼物编号'],
   ['Nhãn sticker', 'Sticker label', '贴纸标签'],
   [

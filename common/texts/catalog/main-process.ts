@@ -50,7 +50,7 @@ export const mainProcess: readonly Entry[] = [
   ['Mật khẩu phòng không đúng.', 'Incorrect room password.', '房间密码错误。'],
   [
     'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.',
-    'Too many wrong attempts. Wait one minute, then try again.',
+    'Too many failed attempts. Wait one minute, then try again.',
     '错误次数过多，请等待一分钟后重试。',
   ],
   ['Khóa kết nối không đúng.', 'Incorrect connection key.', '连接密钥错误。'],
@@ -86,7 +86,7 @@ export const mainProcess: readonly Entry[] = [
   ['Chưa có bản cấu hình phòng trên PC.', 'No room configuration on this PC yet.', '本机还没有房间配置。'],
   ['Không tìm thấy phòng.', 'Room not found.', '找不到房间。'],
   ['Chọn tối đa 500 tệp âm thanh hợp lệ.', 'Choose at most 500 valid audio files.', '最多选择 500 个有效的音频文件。'],
-  ['Kiểu chọn tệp không hợp lệ.', 'Invalid kind of file selection.', '文件选择方式无效。'],
+  ['Kiểu chọn tệp không hợp lệ.', 'Invalid file selection type.', '文件选择方式无效。'],
   ['Nhập thư mục âm thanh vào PC', 'Import an audio folder to this PC', '将音频文件夹导入本机'],
   ['Nhập âm thanh vào PC', 'Import audio to this PC', '将音频导入本机'],
   [
@@ -201,7 +201,7 @@ export const mainProcess: readonly Entry[] = [
   ],
   [
     SERVER_ADDRESS_HINT,
-    `Use the server's root address, for example ${SERVER_ADDRESS_EXAMPLE}`,
+    `Use the server's base address, for example ${SERVER_ADDRESS_EXAMPLE}`,
     `请使用服务器根地址，例如 ${SERVER_ADDRESS_EXAMPLE}`,
   ],
   ['Trạng thái phím không hợp lệ.', 'Invalid key state.', '按键状态无效。'],
@@ -245,7 +245,7 @@ export const mainProcess: readonly Entry[] = [
     'Connect to the server to save changes. Downloaded audio still plays.',
     '需要连接服务器才能保存更改。已下载的音频仍可播放。',
   ],
-  ['Bấm để phát', 'Press to play', '点击播放'],
+  ['Bấm để phát', 'Click to play', '点击播放'],
   [
     'Phím {0} trùng với phím chức năng {1}. Hãy đổi chữ Dancer hoặc phím chức năng trong Cài đặt.',
     'The key {0} clashes with the command key {1}. Change the dancer letter or the command key in Settings.',
@@ -255,7 +255,7 @@ export const mainProcess: readonly Entry[] = [
   ['Hãy mở khóa phòng trước khi lưu.', 'Unlock the room before saving.', '请先解锁房间再保存。'],
   [
     'Phím đang bị trùng hoặc ứng dụng khác đang dùng: {0}',
-    'These keys are taken twice or used by another app: {0}',
+    'These keys are duplicated or in use by another app: {0}',
     '快捷键重复或被其他应用占用：{0}',
   ],
   ['Khóa', 'Locked', '已锁定'],

@@ -144,7 +144,7 @@ export const mainWindow: readonly Entry[] = [
     '更改密码会生成新的恢复码。应用不保存可读的恢复码，无法再次显示。',
   ],
   ['Sao chép mã', 'Copy code', '复制恢复码'],
-  ['Đã lưu, tiếp tục', 'Saved, continue', '已保存，继续'],
+  ['Đã lưu, tiếp tục', 'I saved it, continue', '已保存，继续'],
   // Names and hints of controls
   ['Tìm âm thanh', 'Find audio', '查找音频'],
   ['Chọn phòng live', 'Choose a live room', '选择直播间'],
@@ -154,7 +154,7 @@ export const mainWindow: readonly Entry[] = [
   ['Chức năng', 'Functions', '功能'],
   ['Chọn bảng nhạc', 'Choose a board', '选择音板'],
   ['Đồng bộ và kiểm tra âm trên PC', 'Sync and check the audio on this PC', '同步并检查本机音频'],
-  ['Tìm tên âm thanh…', 'Find an audio name…', '查找音频名称…'],
+  ['Tìm tên âm thanh…', 'Search audio by name…', '查找音频名称…'],
   ['Tìm trong thư viện', 'Search the library', '在素材库中查找'],
   ['Nguồn âm thanh', 'Audio source', '音频来源'],
   ['Loại âm thanh', 'Audio type', '音频类型'],
@@ -180,7 +180,7 @@ export const mainWindow: readonly Entry[] = [
   ['Phần trăm âm lượng riêng', 'Track volume in percent', '单曲音量百分比'],
   ['Số lần tốc độ phát', 'Playback speed factor', '播放速度倍数'],
   ['Ví dụ: Phòng TikTok 02', 'Example: TikTok Room 02', '例如：TikTok 房间 02'],
-  ['Khóa do người quản lý máy chủ cấp', 'Key given by the server administrator', '由服务器管理员提供的密钥'],
+  ['Khóa do người quản lý máy chủ cấp', 'Key from the server administrator', '由服务器管理员提供的密钥'],
   ['Hiện nội dung', 'Show text', '显示内容'],
   // Renaming a tab
   ['Đổi tên tab nhạc', 'Rename music tab', '重命名音乐标签页'],
@@ -188,5 +188,5 @@ export const mainWindow: readonly Entry[] = [
   ['Lưu tên', 'Save name', '保存名称'],
   ['Nhập tên tab.', 'Enter a tab name.', '请输入标签页名称。'],
   ['Phòng đã thay đổi. Hãy mở lại tab.', 'The room has changed. Open the tab again.', '房间已更改，请重新打开标签页。'],
-  ['Chưa lưu được tên tab.', 'The tab name was not saved.', '标签页名称未能保存。'],
+  ['Chưa lưu được tên tab.', 'Could not save the tab name.', '标签页名称未能保存。'],
 ];

@@ -46,12 +46,12 @@ export const quickControls: readonly Entry[] = [
   ['Đóng hướng dẫn', 'Close help', '关闭说明'],
   [
     'Bấm hiệu ứng quà tặng sẽ dừng bài Dancer đang phát. Bấm lại nhạc Dancer khi muốn tiếp tục.',
-    'A gift effect stops the dancer track that is playing. Press the dancer track again to go on.',
+    'A gift effect stops the dancer track that is playing. Click the dancer track again to resume it.',
     '播放礼物音效会停止正在播放的舞者曲目。需要继续时，请再次点击舞者曲目。',
   ],
   [
     'Bấm ô trống hoặc thả tệp vào ô để thêm hiệu ứng. “Thêm nhạc…” chọn nhiều tệp; “+ Cột” thêm hai ô bên phải. Cuộn ngang để xem thêm. Chuột phải hoặc bấm ⋯ để đổi tên, màu và chỉnh bài.',
-    'Press an empty pad or drop a file on it to add an effect. “Add music…” takes several files; “+ Column” adds two pads on the right. Scroll sideways to see more. Right-click or press ⋯ to change the name or color and edit the track.',
+    'To add an effect, click an empty pad or drop a file on it. “Add music…” takes several files; “+ Column” adds two pads on the right. Scroll sideways to see more. Right-click or click ⋯ to change the name or color and edit the track.',
     '点击空按钮或将文件拖放到按钮上，即可添加音效。“添加音乐…”可选择多个文件；“+ 列”在右侧添加两个按钮。左右滚动查看更多。右键点击或点击 ⋯ 可更改名称、颜色并编辑曲目。',
   ],
   [
@@ -67,6 +67,6 @@ export const quickControls: readonly Entry[] = [
   ['Phát hiệu ứng · {0}', 'Play effect · {0}', '播放音效 · {0}'],
   ['Đổi tên, màu và chỉnh hiệu ứng', 'Change name and color, edit effect', '更改名称、颜色并编辑音效'],
   ['Chỉnh hiệu ứng {0}', 'Edit effect {0}', '编辑音效 {0}'],
-  ['Bấm hoặc thả tệp để thêm hiệu ứng', 'Press or drop a file to add an effect', '点击或拖放文件以添加音效'],
+  ['Bấm hoặc thả tệp để thêm hiệu ứng', 'Click or drop a file to add an effect', '点击或拖放文件以添加音效'],
   ['Thêm hiệu ứng vào ô {0}{1}', 'Add effect to pad {0}{1}', '向按钮 {0}{1} 添加音效'],
 ];

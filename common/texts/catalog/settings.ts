@@ -22,8 +22,8 @@ export const settings: readonly Entry[] = [
     'Applies to the effects key and the floating window. The ■ button always stops everything.',
     '适用于音效控制快捷键和悬浮窗。■ 按钮始终停止全部音频。',
   ],
-  ['Khi bấm ô mới', 'When another pad is pressed', '点击新按钮时'],
-  ['Dừng ô trước, phát ô mới', 'Stop the old pad, play the new one', '停止之前的按钮，播放新按钮'],
+  ['Khi bấm ô mới', 'When another pad is played', '点击新按钮时'],
+  ['Dừng ô trước, phát ô mới', 'Stop the current one, play the new one', '停止之前的按钮，播放新按钮'],
   ['Cho phép hiệu ứng phát chồng', 'Let effects overlap', '允许音效叠加播放'],
   [
     'Nhạc nền có danh sách riêng, có thể phát cùng hiệu ứng.',
@@ -41,7 +41,7 @@ export const settings: readonly Entry[] = [
     '主窗口最小化时，可控制音效、音乐、压低音量和全部停止。',
   ],
   ['Chỉnh nhanh ô âm thanh', 'Quick pad editing', '快速编辑按钮'],
-  ['Hiện nút ⋯ khi đưa chuột lên ô', 'Show the ⋯ button when pointing at a pad', '鼠标移到按钮上时显示 ⋯'],
+  ['Hiện nút ⋯ khi đưa chuột lên ô', 'Show the ⋯ button on hover', '鼠标移到按钮上时显示 ⋯'],
   [
     'Chuột phải vẫn mở đầy đủ menu chỉnh sửa.',
     'Right-click still opens the full edit menu.',
@@ -128,7 +128,7 @@ export const settings: readonly Entry[] = [
   ['Giảm âm ngay', 'Duck now', '立即压低'],
   [
     'Số tốc độ nhỏ chuyển nhanh hơn. Âm sau giảm tối đa bằng 30% mức đang đặt, không tự tăng âm.',
-    'A smaller speed value changes faster. Ducked sound is at most 30% of its set level and is never made louder.',
+    'A smaller speed value makes the change faster. Ducked sound is at most 30% of its set level and is never made louder.',
     '速度数值越小，变化越快。压低后的音量最多为当前设定的 30%，不会自动增大。',
   ],
   ['Nội dung giảm âm', 'What to duck', '压低的内容'],
@@ -160,7 +160,7 @@ export const settings: readonly Entry[] = [
   ['Nhạc còn lại khi nói', 'Music volume while speaking', '说话时的音乐音量'],
   ['Ngưỡng nhận giọng', 'Voice threshold', '人声阈值'],
   ['Giảm ngưỡng nếu giọng nói nhỏ.', 'Lower the threshold for a quiet voice.', '声音较小时，请调低阈值。'],
-  ['Thời gian nhạc trở lại', 'Time until the music returns', '音乐恢复时间'],
+  ['Thời gian nhạc trở lại', 'Delay before the music returns', '音乐恢复时间'],
   ['Nhanh · 0,3 giây', 'Fast · 0.3 seconds', '快 · 0.3 秒'],
   ['Vừa · 0,7 giây', 'Medium · 0.7 seconds', '中 · 0.7 秒'],
   ['Chậm · 1,2 giây', 'Slow · 1.2 seconds', '慢 · 1.2 秒'],

@@ -57,7 +57,9 @@ export const soundPages: readonly Entry[] = [
     'Could not copy. Select the address and press Ctrl+C.',
     '复制失败。请选中地址后按 Ctrl+C。',
   ],
-  // A Dancer's gifts
+  // The Dancers' manager
+  ['Ghim', 'Pin', '置顶'],
+  ['Ghim {0}', 'Pin {0}', '置顶 {0}'],
   ['Quà đặc biệt', 'Special gifts', '特殊礼物'],
   ['Đang tải…', 'Loading…', '加载中…'],
   ['+ Chọn', '+ Choose', '+ 选择'],

@@ -34,7 +34,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ],
   [
     'Máy chủ chưa nhận được trạng thái widget ({0}); sẽ tự thử lại.',
-    'The server did not take the widget state ({0}); it will be sent again.',
+    'The server has not received the widget state ({0}); it will be sent again.',
     '服务器未收到挂件状态（{0}），将自动重试。',
   ],
   [
@@ -60,7 +60,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ['1.000+ xu', '1,000+ coins', '1,000+ 金币'],
   [
     'Tìm tên quà hoặc mã, ví dụ Rose hoặc 5655',
-    'Find a gift name or code, for example Rose or 5655',
+    'Search by gift name or code, for example Rose or 5655',
     '查找礼物名称或编号，例如 Rose 或 5655',
   ],
   ['Tải lại từ TikTok', 'Reload from TikTok', '从 TikTok 重新加载'],
@@ -75,7 +75,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ['Đang tải danh sách quà từ TikTok…', 'Loading the gift list from TikTok…', '正在从 TikTok 加载礼物列表…'],
   [
     'Không tải được danh sách quà: {0}. Kiểm tra mạng rồi bấm Tải lại, hoặc nhập mã quà ở dưới.',
-    'Could not load the gift list: {0}. Check the network and press Reload, or enter a gift code below.',
+    'Could not load the gift list: {0}. Check the network and click Reload, or enter a gift code below.',
     '未能加载礼物列表：{0}。请检查网络后点击重新加载，或在下方输入礼物编号。',
   ],
   ['Chưa có danh sách quà.', 'No gift list yet.', '还没有礼物列表。'],
@@ -110,7 +110,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ],
   [
     EXCLUSIVE_GIFT_HELP,
-    "Press a picture or + Choose gift to pick from TikTok's official gift list (name, price in coins, picture). Single-gift binding: after a viewer sends a dancer's exclusive gift, all later gifts of that viewer count for that dancer.",
+    "Click a picture or + Choose gift to pick from TikTok's official gift list (name, price in coins, picture). Single-gift binding: after a viewer sends a dancer's exclusive gift, all later gifts of that viewer count for that dancer.",
     '点击图片框或“+ 选择礼物”，从 TikTok 官方礼物列表（名称、金币价格、图片）中选择。单礼物绑定：观众送出某位舞者的专属礼物后，其后续礼物都计给该舞者。',
   ],
   ['Chọn quà Group', 'Choose group gifts', '选择团体礼物'],
@@ -132,7 +132,7 @@ export const widgetsAndGifts: readonly Entry[] = [
     '未能加载 TikTok 礼物列表：{0}',
   ],
   ['Đang tải danh sách quà TikTok…', "Loading TikTok's gift list…", '正在加载 TikTok 礼物列表…'],
-  ['{0} · bấm để đổi quà', '{0} · press to change the gift', '{0} · 点击更换礼物'],
+  ['{0} · bấm để đổi quà', '{0} · click to change the gift', '{0} · 点击更换礼物'],
   ['Mã #{0} không có trong danh sách quà', 'Code #{0} is not in the gift list', '编号 #{0} 不在礼物列表中'],
   ['Quà sticker của {0}', "{0}'s sticker gift", '{0} 的贴纸礼物'],
   ['Đã đổi quà sticker của {0}.', "Changed {0}'s sticker gift.", '已更换 {0} 的贴纸礼物。'],
@@ -149,12 +149,12 @@ export const widgetsAndGifts: readonly Entry[] = [
   ],
   [
     'Khóa kết nối do người quản lý máy chủ cấp',
-    'Connection key given by the server administrator',
+    'Connection key from the server administrator',
     '由服务器管理员提供的连接密钥',
   ],
-  ['Máy chủ đã nhận widget', 'The server has the widgets', '服务器已收到挂件'],
+  ['Máy chủ đã nhận widget', 'The server received the widgets', '服务器已收到挂件'],
   ['Chưa gửi được: {0}', 'Not sent: {0}', '未能发送：{0}'],
-  ['Đang chờ gửi lần đầu', 'Waiting for the first push', '等待首次发送'],
+  ['Đang chờ gửi lần đầu', 'Waiting for the first upload', '等待首次发送'],
   [
     'TikTok LIVE Studio không nhận liên kết 127.0.0.1 của PC. Tolvrin gửi trạng thái widget lên máy chủ này và cho bạn liên kết https để dán vào LIVE Studio (nguồn Liên kết). Thư viện nhạc vẫn ở chỗ cũ.',
     "TikTok LIVE Studio does not accept this PC's 127.0.0.1 links. Tolvrin sends the widget state to this server and gives you an https link to paste into LIVE Studio (Link source). The music library stays where it is.",
@@ -172,7 +172,7 @@ export const widgetsAndGifts: readonly Entry[] = [
     '挂件服务器已保存。LIVE Studio 链接将在几秒后显示。',
   ],
   ['Đã tắt máy chủ widget.', 'Widget server turned off.', '挂件服务器已关闭。'],
-  ['Máy chủ widget chưa nhận: {0}', 'The widget server did not take it: {0}', '挂件服务器未收到：{0}'],
+  ['Máy chủ widget chưa nhận: {0}', 'Not received by the widget server: {0}', '挂件服务器未收到：{0}'],
   [
     'Đang lấy liên kết LIVE Studio từ máy chủ…',
     'Getting the LIVE Studio link from the server…',
@@ -200,7 +200,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ],
   [
     'Khóa kết nối có ít nhất 24 ký tự, không có khoảng trắng.',
-    'The connection key has at least 24 characters and no spaces.',
+    'The connection key must have at least 24 characters and no spaces.',
     '连接密钥至少 24 个字符，且不含空格。',
   ],
   [
