@@ -128,3 +128,13 @@ export function followSliders(page: Document): void {
     if (target instanceof HTMLInputElement && target.type === 'range') lightSlider(target);
   });
 }
+
+/** The attributes of a number field. */
+export function bounds([min, max]: readonly [min: number, max: number]) {
+  return { min, max };
+}
+
+/** The whole number in a number field; an empty one holds 0. */
+export function wholeOf(text: string): number {
+  return Math.round(Number(text));
+}

@@ -25,6 +25,11 @@ export function num(value: number | string | boolean | null | undefined, decimal
   return (decimals === undefined ? number : new Intl.NumberFormat(undefined, digits)).format(Number(value) || 0);
 }
 
+/** The parts that say something, in one line. */
+export function dotted(...parts: (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
 /** Time left ("01:05"): the last second shows until it is over. */
 export function mmss(durationMs: number): string {
   const seconds = Math.max(0, Math.ceil(durationMs / 1000));

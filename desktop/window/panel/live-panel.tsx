@@ -181,6 +181,8 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
       await changes.run(async () => {});
     },
     async giftContext() {
+      // Its user saves the whole map of gifts: it must start from what the pages have sent.
+      await changes.run(async () => {});
       await feed.refresh(true);
       return feed.shown && ctx;
     },

@@ -2,6 +2,7 @@ import { errorMessage } from '../../../../common/error-message.ts';
 import type { PresetMode } from '../../../../common/live/presets.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
+import { wholeOf } from '../../kit/controls.ts';
 import type { Toast } from '../../kit/notices.ts';
 import type { Timers } from '../../playback/heard-time.ts';
 import type { LiveFeed, RoomChange, ShownLive, Snapshot } from '../live-feed.ts';
@@ -46,6 +47,8 @@ export class Drafts {
   /** The field that is being typed in. */
   #typed: unknown = null;
   #isHoldTold = false;
+  /** The changes that wait behind a save. */
+  #following: Promise<unknown> = Promise.resolve();
 
   constructor(host: DraftHost, { isAuto = () => true, delay }: DraftsOptions = {}) {
     this.#host = host;
@@ -89,6 +92,16 @@ export class Drafts {
     return this.saver.flush();
   }
 
+  /** Sends what waits and then this change, also when the room is left meanwhile. False: what waited could not be saved. */
+  sendAfter(roomId: string, change: RoomChange): Promise<boolean> {
+    const sent = this.flush().then(async (isSaved) => {
+      if (isSaved) await this.#host.setRoom(roomId, change);
+      return isSaved;
+    });
+    this.#following = Promise.allSettled([this.#following, sent]).then(() => {});
+    return sent;
+  }
+
   /** Forgets all that is not saved. */
   drop(): void {
     for (const part of this.#parts.values()) part.drop();
@@ -105,7 +118,7 @@ export class Drafts {
 
   /** For the panel: the room is about to be left or locked, or the window closed. Reads at once what it sends. */
   leave(): Promise<unknown> {
-    return this.#isAuto() ? this.saver.flush() : this.saver.idle();
+    return Promise.all([this.#isAuto() ? this.saver.flush() : this.saver.idle(), this.#following]);
   }
 
   /** For the panel: another room is open. */
@@ -205,7 +218,7 @@ export class Draft<Value extends object> {
 
   /** `typed` for a whole number. */
   typedNumber(value: number, changesOf: (value: number) => Partial<Value>) {
-    return { type: 'number' as const, ...this.typed(value, (text) => changesOf(Math.round(Number(text)))) };
+    return { type: 'number' as const, ...this.typed(value, (text) => changesOf(wholeOf(text))) };
   }
 
   /** For an `Input` that edits anything else, such as one entry of a list. */

@@ -42,17 +42,24 @@ export class ModeEdits<Settings extends object> {
 
   /** Before another phần chơi is put in use: what is on its way to this one would be refused then. */
   async beforeSwitch(): Promise<boolean> {
-    const isStillOpen = this.#watchRoom();
+    const roomId = this.ctx.getRoomId();
     await this.#lastChange;
-    return isStillOpen() && (await this.#settle()) && isStillOpen();
+    return this.ctx.isOpen(roomId) && (await this.#settle()) && this.ctx.isOpen(roomId);
   }
 
   async #change(change: RoomChange, notice?: string): Promise<boolean> {
-    const isStillOpen = this.#watchRoom();
-    if (!(await this.#settle())) return false;
-    if (isStillOpen()) return this.ctx.change(change, notice);
-    this.ctx.toast(DROPPED_WITH_ROOM, true);
-    return false;
+    const { ctx, drafts } = this;
+    const roomId = ctx.getRoomId();
+    const mayAsk = drafts.saver.dirty() && (!autoSave.get() || this.settings.held);
+    if (mayAsk && !(await this.#settle())) return false;
+    if (!ctx.isOpen(roomId)) {
+      ctx.toast(DROPPED_WITH_ROOM, true);
+      return false;
+    }
+    if (!(await ctx.act(() => drafts.sendAfter(roomId, change)))) return false;
+    if (notice) ctx.toast(notice);
+    await ctx.refresh();
+    return true;
   }
 
   /** Saves what is unsaved, or drops it with the MC's consent; answers whether to go on. */
@@ -69,11 +76,6 @@ export class ModeEdits<Settings extends object> {
     this.settings.drop();
     this.ctx.toast(tr('Đã bỏ thay đổi chưa lưu của phần chơi.'));
     return true;
-  }
-
-  #watchRoom(): () => boolean {
-    const roomId = this.ctx.getRoomId();
-    return () => this.ctx.isOpen(roomId);
   }
 }
 

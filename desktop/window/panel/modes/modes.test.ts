@@ -199,3 +199,17 @@ test('a change that is refused, or waits for the round, is not dropped with its 
   await saveState('Thay đổi của phần chơi chờ hết vòng');
   await leaveAndReturn();
 });
+
+test('a move that waits behind a save reaches its room when that is left', async () => {
+  const home = await page.textContent('#room-name');
+  const otherId = await panel.addRoom('Phòng sau');
+  await panel.slow(2000);
+  await field('columns').selectOption('5');
+  await cell(0).dragTo(cell(2));
+  await panel.openRoom('Phòng sau');
+  await panel.slow(0);
+  const { sticker } = await config();
+  assert.deepEqual([sticker.columns, sticker.layout[2]], [5, 'd:dancer-0']);
+  assert.deepEqual((await panel.snapshot(otherId)).config.sticker.layout, []);
+  await panel.openRoom(home!);
+});
