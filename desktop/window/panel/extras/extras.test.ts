@@ -133,7 +133,16 @@ test('a vote keeps its options while it is open, and crowns its leaders when it 
     '[7] Phương án 70 · 0%',
     '[8] Phương án 8 👑1 · 50%',
   ]);
-  assert.equal(await removal(0).isDisabled(), false);
+
+  // Without the first option her crown would pass to the second, who had no vote.
+  await removal(0).click();
+  await page.locator('dialog[data-question]').waitFor();
+  await page.keyboard.press('Escape');
+  assert.equal(await page.locator('.vote-options li').count(), 3);
+  await removal(0).click();
+  await panel.confirm();
+  await untilStored(({ voting }) => voting.options.length === 2);
+  assert.equal((await panel.snapshot()).extras.voting.total, 0);
 });
 
 test('refused options stay in the form and open no vote, until their tab is left', async () => {

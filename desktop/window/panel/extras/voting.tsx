@@ -2,6 +2,7 @@ import type { VotingOp } from '../../../../common/live/extras-actions.ts';
 import { TOOL_LIMITS, type VotingOption } from '../../../../common/live/extras-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input } from '../../kit/control-views.tsx';
+import { confirmDialog } from '../../kit/dialog.ts';
 import { num } from '../../kit/format.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
@@ -20,6 +21,17 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
       if (op === 'start' && !(await drafts.flush())) return;
       await ctx.live.extras(roomId, 'voting', { op });
     });
+
+  async function removeOption(at: number): Promise<void> {
+    // The result of the last vote is still on air, and its counts would move up to other options.
+    if (ctx.snap().extras.voting.options.some(({ votes }, place) => place >= at && votes > 0)) {
+      const { key } = draft;
+      const question = tr('Kết quả của lần bình chọn vừa xong sẽ bị xóa.');
+      if (!(await confirmDialog(tr('Bỏ phương án này'), question, tr('Xóa'), true))) return;
+      if (!(await step('reset')) || draft.key !== key) return;
+    }
+    draft.set({ options: draft.value.options.toSpliced(at, 1) });
+  }
 
   const testField = (key: keyof typeof test) => ({
     field: `test-${key}`,
@@ -47,7 +59,7 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
         >
           <Input {...numberField(draft, 'cooldownSec')} {...TOOL_LIMITS.cooldownSec} />
         </Field>
-        <Options {...draft.choice('options')} isVoteOpen={extras.voting.active} />
+        <Options {...draft.choice('options')} isVoteOpen={extras.voting.active} onRemove={removeOption} />
         <p class="hint">{tr('Người xem bình luận đúng từ khóa (ví dụ 1, 2 hoặc tên phương án) là một phiếu.')}</p>
       </>
     ),
@@ -101,10 +113,12 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
 function Options({
   value: options,
   onChange,
+  onRemove,
   isVoteOpen,
 }: {
   value: VotingOption[];
   onChange(options: VotingOption[]): void;
+  onRemove(at: number): unknown;
   /** Then no option may go: its votes would pass to the next one. */
   isVoteOpen: boolean;
 }) {
@@ -133,7 +147,7 @@ function Options({
                 action="option-remove"
                 title={isVoteOpen ? tr('Kết thúc bình chọn trước khi bỏ phương án.') : tr('Bỏ phương án này')}
                 disabled={isVoteOpen || options.length <= min}
-                onClick={() => onChange(options.toSpliced(at, 1))}
+                onClick={() => onRemove(at)}
               >
                 ✕
               </Button>
