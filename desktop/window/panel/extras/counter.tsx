@@ -30,7 +30,7 @@ export function createCounter(ctx: LivePageContext, drafts: Drafts): Tool {
     settings: () => (
       <>
         <TitleField draft={draft} />
-        <div class="field-grid">
+        <div class="tool-fields">
           <Field group label={tr('Đếm theo')}>
             <Segmented
               {...draft.choice('unit')}

@@ -32,7 +32,7 @@ export function createLuckyDraw(ctx: LivePageContext, drafts: Drafts): Tool {
     settings: () => (
       <>
         <TitleField draft={draft} />
-        <div class="field-grid">
+        <div class="tool-fields">
           <Field label={tr('Kim cương tối thiểu để được rút')}>
             <Input {...numberField(draft, 'minDiamonds')} {...TOOL_LIMITS.amount} />
           </Field>

@@ -4,11 +4,12 @@ import { TOOL_LIMITS } from '../../../../common/live/extras-settings.ts';
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Toggle } from '../../kit/control-views.tsx';
+import { wholeOf } from '../../kit/controls.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import type { Drafts } from '../drafts/drafts.ts';
 import { TimeLeft, useNow } from '../parts/clock.tsx';
-import { type Tool, textField, toolDraft, wholeOf } from './tool.tsx';
+import { type Tool, textField, toolDraft } from './tool.tsx';
 
 const STATES = {
   idle: { label: 'Sẵn sàng', tone: '' },

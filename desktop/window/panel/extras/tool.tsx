@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { type ExtrasSettings, TOOL_LIMITS } from '../../../../common/live/extras-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Field, Input } from '../../kit/control-views.tsx';
+import { wholeOf } from '../../kit/controls.ts';
 import type { Draft, Drafts } from '../drafts/drafts.ts';
 import type { Snapshot } from '../live-feed.ts';
 
@@ -39,11 +40,6 @@ export function numberField<Key extends string>(draft: Edits<Key, number>, key: 
 
 interface Edits<Key, Value> {
   choice(key: NoInfer<Key>): { field: string; value: Value; onChange(value: Value): void };
-}
-
-/** An empty field is 0. */
-export function wholeOf(text: string): number {
-  return Math.round(Number(text));
 }
 
 export function TitleField({ draft }: { draft: Edits<'title', string> }) {

@@ -2,6 +2,7 @@ import { useState } from 'preact/hooks';
 import type { GiaiView } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Select } from '../../kit/control-views.tsx';
+import { wholeOf } from '../../kit/controls.ts';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import type { LivePageContext } from '../context.ts';
 import { contestantLabel } from './vocabulary.ts';
@@ -17,7 +18,7 @@ export async function adjustDialog(ctx: LivePageContext, { ranking }: GiaiView, 
     const [cid, setCid] = useState(first.id);
     const [typed, setTyped] = useState('');
     const [reason, setReason] = useState('');
-    const points = Math.round(Number(typed));
+    const points = wholeOf(typed);
     const save = () => (points ? close({ cid, points, reason }) : ctx.toast('Nhập số điểm khác 0.', true));
     const footer = (
       <>

@@ -4,7 +4,7 @@ import type { GiaiStageView, GiaiView } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Segmented } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
-import { num } from '../../kit/format.ts';
+import { dotted, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { Card, Empty, ownColor } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
@@ -12,7 +12,7 @@ import { type ControlArea, ControlButton } from '../operations/controls.tsx';
 import { Countdown } from '../parts/clock.tsx';
 import { Commands } from './commands.ts';
 import { LogCard, QueueCard, RankingCard } from './console-lists.tsx';
-import { dotted, PHASE, SCENES } from './vocabulary.ts';
+import { PHASE, SCENES } from './vocabulary.ts';
 
 /** Where the MC runs a tournament. Scores, order and ranking are the live side's. */
 export function createGiaiConsole(ctx: LivePageContext): ControlArea {

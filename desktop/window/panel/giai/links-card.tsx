@@ -1,39 +1,22 @@
 import { tr } from '../../../../common/texts/i18n.ts';
-import { Button } from '../../kit/control-views.tsx';
-import { Dialog } from '../../kit/dialog-view.tsx';
-import { Card } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
+import { LinksCard } from '../parts/links-card.tsx';
 import { boardHigh } from '../parts/source-sizes.ts';
-import { LinkPair, lacksRelay, RelayHint, type WidgetLink, WidgetPreview } from '../parts/widget-links.tsx';
+import type { WidgetLink } from '../parts/widget-links.tsx';
 
-export function LinksCard({ ctx }: { ctx: LivePageContext }) {
-  const snapshot = ctx.snap();
+export function GiaiLinks({ ctx }: { ctx: LivePageContext }) {
+  const advice = tr(
+    'Một nguồn "Widget giải" tự đổi cảnh khi MC bấm ở thẻ Điều khiển; muốn đặt thẻ và bảng ở hai chỗ khác nhau thì dùng các liên kết "Chỉ …".',
+  );
   return (
-    <Card title={tr('Liên kết widget')}>
-      {snapshot.overlayUrl ? (
-        <div class="link-rows">
-          {linksOf(snapshot.config.giai.rows).map((link) => (
-            <LinkPair key={link.suffix} ctx={ctx} {...link}>
-              <Button action="giai-preview" onClick={() => preview(ctx, link)}>
-                {tr('Xem trước')}
-              </Button>
-            </LinkPair>
-          ))}
-          {lacksRelay(snapshot) && <RelayHint ctx={ctx} />}
-          <p class="hint">
-            {tr(
-              'Một nguồn "Widget giải" tự đổi cảnh khi MC bấm ở thẻ Điều khiển; muốn đặt thẻ và bảng ở hai chỗ khác nhau thì dùng các liên kết "Chỉ …".',
-            )}
-          </p>
-        </div>
-      ) : (
-        <p class="hint">
-          {tr(
-            'Widget chưa chạy được trên PC này. Mở lại Tolvrin; nếu vẫn lỗi, kiểm tra phần mềm khác đang dùng cổng 17171.',
-          )}
-        </p>
+    <LinksCard
+      ctx={ctx}
+      links={linksOf(ctx.snap().config.giai.rows)}
+      previewNote={tr(
+        'Nền thật của widget trong suốt; ở đây hiện nền tối để dễ xem. Chưa bắt đầu giải thì widget trống.',
       )}
-    </Card>
+      advice={ctx.overlayUrl() && advice}
+    />
   );
 }
 
@@ -47,18 +30,4 @@ function linksOf(rows: number): WidgetLink[] {
     { label: tr('Chỉ bảng xếp hạng'), suffix: '?view=giai&scene=rank', size: `360 × ${board}` },
     { label: tr('Chỉ công bố'), suffix: '?view=giai&scene=announce', size: anyScene },
   ];
-}
-
-function preview(ctx: LivePageContext, { label, suffix }: WidgetLink): Promise<null> {
-  return ctx.dialog(() => {
-    const url = ctx.overlayUrl(`${suffix}&scale=0.8`);
-    return (
-      <Dialog title={label} class="wide giai-preview">
-        {url && <WidgetPreview url={url} title={label} />}
-        <p class="hint">
-          {tr('Nền thật của widget trong suốt; ở đây hiện nền tối để dễ xem. Chưa bắt đầu giải thì widget trống.')}
-        </p>
-      </Dialog>
-    );
-  });
 }

@@ -1,6 +1,6 @@
 import type { GiaiView } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
-import { dotted } from './vocabulary.ts';
+import { dotted } from '../../kit/format.ts';
 
 type Queue = readonly Pick<GiaiView['queue'][number], 'id' | 'done'>[];
 

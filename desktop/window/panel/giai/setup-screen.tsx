@@ -1,15 +1,16 @@
 import { useState } from 'preact/hooks';
-import { GIAI_LIMITS } from '../../../../common/live/game-settings.ts';
+import { GAME_RANGES, GIAI_LIMITS } from '../../../../common/live/game-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import { confirmDialog } from '../../kit/dialog.ts';
+import { dotted } from '../../kit/format.ts';
 import { Card } from '../../kit/views.tsx';
 import { ContestantsCard } from './contestants-card.tsx';
-import { LinksCard } from './links-card.tsx';
+import { GiaiLinks } from './links-card.tsx';
 import { askText } from './setup-dialogs.tsx';
 import type { SetupEditor } from './setup-editor.ts';
 import { StagesCard } from './stages-card.tsx';
-import { dotted } from './vocabulary.ts';
 
 /** Who takes part in the tournament, through which stages, and how its widget shows it. */
 export function SetupScreen({ editor }: { editor: SetupEditor }) {
@@ -41,12 +42,12 @@ export function SetupScreen({ editor }: { editor: SetupEditor }) {
       <div class="setup-widget">
         <Card title={tr('Bảng xếp hạng trên widget')}>
           <Field label={tr('Số dòng')}>
-            <Input {...draft.number('rows')} field="giai-rows" min={3} max={50} />
+            <Input {...draft.number('rows')} field="giai-rows" {...bounds(GAME_RANGES.rows)} />
           </Field>
           <Toggle {...draft.choice('showScores')}>{tr('Hiện điểm (tắt = chỉ thứ hạng)')}</Toggle>
           <Toggle {...draft.choice('cut')}>{tr('Hiện vạch đi tiếp')}</Toggle>
         </Card>
-        <LinksCard ctx={ctx} />
+        <GiaiLinks ctx={ctx} />
       </div>
     </div>
   );

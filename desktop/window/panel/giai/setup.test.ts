@@ -179,9 +179,9 @@ test('during a turn the chain is fixed, and all else is saved for the ph·∫ßn ch∆
   const giai = await stored();
   assert.deepEqual(await panel.calls('setRoom'), [[roomId, { giai, presetFor: { mode: 'giai', id: 'm-giai' } }]]);
 
-  await action('giai-preview').click();
+  await action('preview').click();
   assert.match(
-    String(await page.getAttribute('.giai-preview iframe', 'src')),
+    String(await page.getAttribute('.link-preview iframe', 'src')),
     /\?view=giai&scene=announce&scale=0\.8$/,
   );
   await page.keyboard.press('Escape');

@@ -1,7 +1,8 @@
 import { useMemo } from 'preact/hooks';
-import { GIAI_LIMITS, type GiaiStage } from '../../../../common/live/game-settings.ts';
+import { GAME_RANGES, GIAI_LIMITS, type GiaiStage } from '../../../../common/live/game-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import { confirmDialog } from '../../kit/dialog.ts';
 import { Card, Empty } from '../../kit/views.tsx';
 import type { SetupEditor } from './setup-editor.ts';
@@ -125,7 +126,7 @@ function Scoring({ editor, stage, stored }: BoxProps) {
           <Select {...choice('order')} options={ORDERS} />
         </Field>
         <Field label={tr('Đếm ngược mỗi lượt (giây, 0 = không giới hạn)')}>
-          <Input {...number('turnSec', 0)} field="stage-turn" max={3600} />
+          <Input {...number('turnSec', 0)} field="stage-turn" {...bounds(GAME_RANGES.countdownSec)} />
         </Field>
         <Toggle {...choice('targetOn')}>{tr('Điểm mục tiêu')}</Toggle>
         <Field label={tr('Điểm')}>
@@ -179,9 +180,8 @@ function stageFields({ draft }: SetupEditor, stage: GiaiStage) {
     /** `unset` stands for 0 and for an empty field. */
     number: (key: 'turnSec' | 'target' | 'part' | 'n' | 'min', min: number, unset = min) => ({
       field: `stage-${key}`,
-      type: 'number' as const,
       min,
-      ...draft.typed(stage[key], (text) => changed({ [key]: Math.round(Number(text)) || unset })),
+      ...draft.typedNumber(stage[key], (value) => changed({ [key]: value || unset })),
     }),
   };
 }

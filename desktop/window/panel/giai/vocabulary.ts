@@ -2,6 +2,7 @@ import type { GiaiStage } from '../../../../common/live/game-settings.ts';
 import type { GiaiPerson, GiaiPhase, GiaiScene } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import type { Options } from '../../kit/controls.ts';
+import { dotted } from '../../kit/format.ts';
 
 // What the tournament's settings and states are called, in the order in which they are offered.
 
@@ -70,9 +71,4 @@ export const PHASE: Readonly<Record<GiaiPhase, string>> = {
 
 export function contestantLabel({ name, code, team }: GiaiPerson): string {
   return dotted(name, code, team);
-}
-
-/** The parts that say something, in one line. */
-export function dotted(...parts: (string | false | null | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
 }

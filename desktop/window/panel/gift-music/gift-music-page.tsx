@@ -1,6 +1,7 @@
 import type { GiftMusicSettings } from '../../../../common/live/gift-music.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import { Badge, Card, Icon } from '../../kit/views.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
 import type { Draft } from '../drafts/drafts.ts';
@@ -165,9 +166,8 @@ function Explained({ rows }: { rows: Explanation }) {
 }
 
 function FigureInput({ rules, figure, label }: Pick<Editing, 'rules'> & { figure: Figure; label?: string }) {
-  const [min, max] = FIGURE_RANGES[figure];
   const typed = rules.typed(rules.value[figure], (text) => ({ [figure]: readFigure(figure, text) }));
-  return <Input type="number" field={figure} aria-label={label} min={min} max={max} step={1} {...typed} />;
+  return <Input type="number" field={figure} aria-label={label} {...bounds(FIGURE_RANGES[figure])} {...typed} />;
 }
 
 /** One of the dock's sounds or none, and a way to hear it. A pad that has left the dock stays chosen until the MC picks another. */

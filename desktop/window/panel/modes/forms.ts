@@ -13,19 +13,13 @@ import { tr } from '../../../../common/texts/i18n.ts';
 // Settings as the mode pages edit them, and the way back. A number that switches something off is edited as a switch
 // and a field. Ranges are the live side's to check.
 
-type Range = readonly [min: number, max: number];
 type Dancers = readonly { id: string }[];
 
 const FIRST_STREAK = 3;
 const FIRST_DECAY_SEC = 30;
 const STAGE_STEP = 1000;
 
-/** The attributes of a number field. */
-export function bounds([min, max]: Range) {
-  return { min, max };
-}
-
-export function wholeNumbers([min, max]: Range): number[] {
+export function wholeNumbers([min, max]: readonly [min: number, max: number]): number[] {
   return Array.from({ length: max - min + 1 }, (_, index) => min + index);
 }
 

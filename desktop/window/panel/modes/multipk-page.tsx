@@ -1,10 +1,12 @@
 import { GAME_RANGES } from '../../../../common/live/game-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Field, Input, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import type { LivePage, LivePageContext } from '../context.ts';
-import { bounds, inRoom, wholeNumbers } from './forms.ts';
+import { LinksCard } from '../parts/links-card.tsx';
+import { boardLinks } from './board-links.ts';
+import { inRoom, wholeNumbers } from './forms.ts';
 import { LineUp } from './line-up.tsx';
-import { boardLinks, LinksCard } from './links-card.tsx';
 import { ModeEdits } from './mode-edits.ts';
 import { ModeFrame } from './mode-frame.tsx';
 

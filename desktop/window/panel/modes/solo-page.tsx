@@ -1,13 +1,15 @@
 import { GAME_RANGES, SOLO_STAGE_NAME, type SoloSettings } from '../../../../common/live/game-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Segmented, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
 import type { Draft } from '../drafts/drafts.ts';
 import { openSkinManager } from '../packs/pack-manager.tsx';
-import { bounds, soloPatch, withNextStage } from './forms.ts';
+import { LinksCard } from '../parts/links-card.tsx';
+import { boardLinks } from './board-links.ts';
+import { soloPatch, withNextStage } from './forms.ts';
 import { Cast } from './line-up.tsx';
-import { boardLinks, LinksCard } from './links-card.tsx';
 import { ModeEdits } from './mode-edits.ts';
 import { ModeFrame } from './mode-frame.tsx';
 import { packChoices, soloLook } from './solo-look.ts';

@@ -7,14 +7,14 @@ import {
 } from '../../../../common/live/sticker-board.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Segmented, Select, Toggle } from '../../kit/control-views.tsx';
-import type { Options } from '../../kit/controls.ts';
+import { bounds, type Options } from '../../kit/controls.ts';
 import { isGiftName } from '../../kit/elements.ts';
 import { num } from '../../kit/format.ts';
 import { Card, Empty, GiftIcon } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import type { Draft } from '../drafts/drafts.ts';
 import { giftName, pickSpecialGifts, removeSpecialGift, sendTestGift, specialGiftName } from '../parts/gifts.ts';
-import { bounds, type PlaysForm, type StickerForm } from './forms.ts';
+import type { PlaysForm, StickerForm } from './forms.ts';
 import type { ModeEdits } from './mode-edits.ts';
 
 type Listed = 'credit' | 'show' | 'look' | 'effect' | 'glow';

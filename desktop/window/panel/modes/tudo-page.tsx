@@ -1,12 +1,14 @@
 import { GAME_RANGES } from '../../../../common/live/game-settings.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Field, Input, Select, Toggle } from '../../kit/control-views.tsx';
+import { bounds } from '../../kit/controls.ts';
 import type { LivePage, LivePageContext } from '../context.ts';
+import { LinksCard } from '../parts/links-card.tsx';
 import { rankSize } from '../parts/source-sizes.ts';
 import type { WidgetLink } from '../parts/widget-links.tsx';
-import { bounds, inRoom } from './forms.ts';
+import { likesLink } from './board-links.ts';
+import { inRoom } from './forms.ts';
 import { LineUp } from './line-up.tsx';
-import { LinksCard, likesLink } from './links-card.tsx';
 import { ModeEdits } from './mode-edits.ts';
 import { ModeFrame } from './mode-frame.tsx';
 

@@ -1,6 +1,6 @@
 import type { BackupStatus, ConnectionSummary } from '../../../../common/bridge.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
-import { num } from '../../kit/format.ts';
+import { dotted, num } from '../../kit/format.ts';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -26,20 +26,18 @@ export function modesText(modes: readonly string[]): string {
 }
 
 export function backupText(status: BackupStatus): string {
-  const parts = backupState(status);
-  if (status.error) parts.push(tr('Lần gần nhất lỗi: {0}', [errorText(status.error)]));
-  return parts.join(' · ');
+  return dotted(backupState(status), status.error && tr('Lần gần nhất lỗi: {0}', [errorText(status.error)]));
 }
 
-function backupState({ running, last, days }: BackupStatus): string[] {
-  if (running) return [tr('Đang sao lưu…')];
-  if (!last) return [tr('Chưa có bản sao lưu nào.')];
+function backupState({ running, last, days }: BackupStatus): string {
+  if (running) return tr('Đang sao lưu…');
+  if (!last) return tr('Chưa có bản sao lưu nào.');
   const { at, bytes } = last;
-  return [
+  return dotted(
     tr('Bản gần nhất: {0}', [at === null ? last.day : reportTime(at)]),
-    ...(bytes === null ? [] : [`${num(bytes / MEGABYTE, bytes < 10 * MEGABYTE ? 1 : 0)} MB`]),
+    bytes !== null && `${num(bytes / MEGABYTE, bytes < 10 * MEGABYTE ? 1 : 0)} MB`,
     tr('{0} bản đang giữ', [days]),
-  ];
+  );
 }
 
 export function serverText({ mode, serverUrl }: Pick<ConnectionSummary, 'mode' | 'serverUrl'>): string {

@@ -1,0 +1,19 @@
+import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
+import { rankSize } from '../parts/source-sizes.ts';
+import type { WidgetLink } from '../parts/widget-links.tsx';
+
+const LIKES_ROWS = 10;
+
+/** The boards of the whole session. */
+export function boardLinks({ roster }: RoomLiveConfig): WidgetLink[] {
+  return [
+    { label: tr('Bảng xếp hạng anchor'), suffix: '', size: '500 × 700' },
+    { label: tr('Bảng rank tối giản'), suffix: '?view=rank', size: rankSize(roster.length) },
+    likesLink(),
+  ];
+}
+
+export function likesLink(): WidgetLink {
+  return { label: tr('Bảng thả tim (Tapping rank)'), suffix: '?view=tap', size: rankSize(LIKES_ROWS) };
+}
