@@ -16,7 +16,7 @@ const STORM = 20;
 const EVENING = 10_000;
 const EVENINGS_AT_ONCE = 4;
 /** Longer than any motion. */
-const SETTLE_MS = 2200;
+const SETTLE_MS = 3000;
 
 const PACK = 'view=solo&pack';
 const sources = Object.entries({ ...SOURCES, [PACK]: [600, 300] as const }).filter(([query]) =>

@@ -34,6 +34,7 @@ export class ProfileCard {
       // A late failure of a card that has been built anew since.
       if (portrait.parentElement !== this.element) return;
       this.#build({ ...card, frame: rest });
+      this.place();
       this.#redraw();
     };
     if (frame) portrait.append(retryPic(picture('pf-frame'), frame.url, fallBackTo(null)));
