@@ -35,7 +35,7 @@ export interface LiveSideOptions {
 
 /** The live service with all that belongs to it, as far as the start and the end of the app are concerned. */
 export interface LiveSide {
-  readonly operations: Partial<LiveOperations>;
+  readonly operations: LiveOperations;
   close(): Promise<void>;
 }
 
