@@ -12,6 +12,8 @@ test('every text is there once, complete, in every language', () => {
   assert.deepEqual(differing(placeholders), []);
   for (const [key, texts] of catalog) {
     assert.equal(key, key.trim().normalize());
+    // Brackets would break `markup`, which the pattern of a frame's file names never goes through.
+    if (key.includes('<khung>')) continue;
     for (const language of LOCALES) assert.match(texts[language], /^[^\s<>][^<>\t\r\n]*$/, key);
   }
 });

@@ -18,9 +18,18 @@ import { livePanel } from './live-panel.ts';
 import { mainProcess } from './main-process.ts';
 import { mainWindow } from './main-window.ts';
 import { packMessages } from './pack-messages.ts';
+import { panelExtras } from './panel-extras.ts';
+import { panelGifts } from './panel-gifts.ts';
+import { panelLinks } from './panel-links.ts';
+import { panelModes } from './panel-modes.ts';
+import { panelOperations } from './panel-operations.ts';
+import { panelPacks } from './panel-packs.ts';
+import { panelTestRun } from './panel-test-run.ts';
+import { panelTournament } from './panel-tournament.ts';
 import { pastReleases } from './past-releases.ts';
 import { pcLibrary } from './pc-library.ts';
 import { quickControls } from './quick-controls.ts';
+import { secondMeanings } from './second-meanings.ts';
 import { settings } from './settings.ts';
 import { soundPages } from './sound-pages.ts';
 import { systemMessages } from './system-messages.ts';
@@ -61,7 +70,16 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
     ...packMessages,
     ...composedMessages,
     ...messageParts,
+    ...panelOperations,
+    ...panelModes,
+    ...panelTournament,
+    ...panelGifts,
+    ...panelExtras,
+    ...panelPacks,
+    ...panelLinks,
+    ...panelTestRun,
   ].map(fromVietnamese),
+  ...secondMeanings.map(fromEnglish),
 ];
 
 /**
@@ -110,6 +128,7 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
  * | tự ẩn, lớp nền | auto-hide, background widgets | 自动隐藏, 背景挂件 |
  * | bấm | click (a key: press) | 点击 |
  * | phần chơi | game | 玩法 |
+ * | thể thức | format | 赛制 |
  * | chế độ | mode | 模式 |
  * | Chế độ tự do | Free mode | 自由模式 |
  * | Duel, Solo, Multi-PK | Duel, Solo, Multi-PK | 攻守擂, 个人秀, 多人PK |
@@ -124,6 +143,7 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
  * | thi lại | retake | 重赛 |
  * | đi tiếp | advance | 晋级 |
  * | công bố | publish | 公布 |
+ * | vạch đi tiếp | cut line | 晋级线 |
  * | mẫu (of a tournament) | template | 模板 |
  * | idol | guest | 嘉宾 |
  * | Dancer | dancer | 舞者 |
@@ -131,6 +151,7 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
  * | khung | frame | 边框 |
  * | tấm chữ | name plate | 铭牌 |
  * | ô (of a pack), lớp | slot, layer | 槽位, 图层 |
+ * | mẫu trống, MẪU THỬ | blank frame, SAMPLE | 空白边框, 样例 |
  * | lỗ avatar | avatar hole | 头像孔 |
  * | bộ hình | picture pack | 图片包 |
  * | ảnh tham khảo | reference picture | 参考图 |

@@ -271,6 +271,6 @@ export const livePanel: readonly Entry[] = [
   ['Thời lượng', 'Duration', '时长'],
   ['Người tặng', 'Gifters', '送礼人'],
   ['Tài khoản', 'Account', '账号'],
-  ['Chế độ', 'Mode', '玩法'],
+  ['Chế độ', 'Mode', '模式'],
   ['Vòng', 'Rounds', '轮次'],
 ];

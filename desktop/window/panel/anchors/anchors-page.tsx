@@ -78,7 +78,7 @@ function IdolLookRow({ edits }: { edits: AnchorEdits }) {
   const { idolLook, idolAuto } = edits.ctx.snap().config;
   return (
     <div class="line idol-look">
-      <Field label={tr('Ảnh')}>
+      <Field label={tr('Picture')}>
         <Select
           field="idol-picture"
           options={[

@@ -26,7 +26,7 @@ export class Commands {
     switch (phase) {
       case 'turn':
         return [
-          this.#step('giai-end', tr('■ Kết thúc lượt'), (roomId) => giai(roomId, 'end'), 'danger'),
+          this.#step('giai-end', tr('■ End turn'), (roomId) => giai(roomId, 'end'), 'danger'),
           this.#adjust(view),
           this.#undo(
             tr('Hoàn tác lượt này'),
@@ -53,7 +53,7 @@ export class Commands {
   }
 
   pick(cid: string, isRetake: boolean): Control {
-    const label = isRetake ? tr('Thi lại') : tr('Lên sân');
+    const label = isRetake ? tr('Thi lại') : tr('Send on');
     return this.#step('giai-pick', label, (roomId) => this.#ctx.live.giai(roomId, 'turn', { cid }));
   }
 

@@ -56,7 +56,7 @@ export function ContestantsCard({ editor }: { editor: SetupEditor }) {
           <span>{tr('Đội')}</span>
           <span>{tr('Điểm đầu vào')}</span>
           <span>{tr('Dancer của phòng')}</span>
-          <span>{tr('Ảnh')}</span>
+          <span>{tr('Picture')}</span>
         </div>
         <ol>
           {contestants.map((contestant, index) => (

@@ -157,7 +157,7 @@ function PlayRow({
       {list('credit', tr('Điểm tính cho'))}
       {list('show', tr('Hiện ở'))}
       {list('look', tr('Kiểu'))}
-      {list('effect', tr('Hiệu ứng'))}
+      {list('effect', tr('Visual effect'))}
       {list('glow', tr('Độ sáng'))}
       <Field label={tr('Đếm ngược (giây, 0 = tắt)')}>
         <Input

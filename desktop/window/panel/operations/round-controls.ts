@@ -307,7 +307,7 @@ function tudoControls(stage: Stage, { tudo, config: { tudo: settings } }: Sessio
     const info = settings.targetOn
       ? tr('Mỗi lượt {0} · mục tiêu {1}', [length, num(settings.target)])
       : tr('Mỗi lượt {0}', [length]);
-    return { head: tr('Chế độ tự do'), info, rows: [startRow(tr('▶ Bắt đầu lượt'))] };
+    return { head: tr('Chế độ tự do'), info, rows: [startRow(tr('▶ Start turn'))] };
   }
 
   const question: Question = [
@@ -320,7 +320,7 @@ function tudoControls(stage: Stage, { tudo, config: { tudo: settings } }: Sessio
   const goal = (reached: string, missed: string) =>
     turn?.target ? tr(turn.reachedAt ? reached : missed, [num(turn.target)]) : undefined;
   if (turn && tudo.phase === 'turn') {
-    const end = button(stage, 'tudo-end', tr('■ Kết thúc lượt'), (id) => live.tudo(id, 'end'), { tone: 'danger' });
+    const end = button(stage, 'tudo-end', tr('■ End turn'), (id) => live.tudo(id, 'end'), { tone: 'danger' });
     return {
       head: tr('Lượt {0}: {1} đang diễn', [turn.number, turn.performer.name]),
       info: [tr('{0} điểm', [num(turn.total)]), goal('ĐẠT MỤC TIÊU {0}', 'mục tiêu {0}')].filter(Boolean).join(' · '),

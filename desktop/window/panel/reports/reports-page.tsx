@@ -63,7 +63,7 @@ export function createReportsPage(ctx: LivePageContext): LivePage {
           />
           <Select
             field="days"
-            aria-label={tr('Thời gian')}
+            aria-label={tr('Period')}
             options={[
               [7, tr('7 ngày')],
               [30, tr('30 ngày')],
