@@ -1,12 +1,13 @@
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import type { GiaiPerson, GiaiRankRow, GiaiView } from '../../../../common/live/giai.ts';
 import { ownText, tr } from '../../../../common/texts/i18n.ts';
-import { Checkbox } from '../../kit/control-views.tsx';
+import { Button, Checkbox } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
 import { clock, dotted, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { Badge, Card, Empty, ownColor } from '../../kit/views.tsx';
 import { ControlButton } from '../operations/controls.tsx';
+import type { Control } from '../operations/next-action.ts';
 import type { Commands } from './commands.ts';
 import { queueTitle } from './run-rules.ts';
 import { contestantLabel } from './vocabulary.ts';
@@ -73,8 +74,8 @@ function QueueRow({ commands, entry, place, isOnStage, isFirst, isLast }: QueueR
         <Label person={entry} />
         <ControlButton class="between-turns" control={commands.pick(id, done)} />
         {isFinished && <Badge tone="on">✓</Badge>}
-        {!done && !isFirst && <ControlButton class="quiet" control={commands.upNext(id)} />}
-        {!done && !isLast && <ControlButton class="quiet" control={commands.skip(id)} />}
+        {!done && <Move control={commands.upNext(id)} isOffered={!isFirst} />}
+        {!done && <Move control={commands.skip(id)} isOffered={!isLast} />}
       </>
     ),
     [commands, entry, isFinished, isFirst, isLast],
@@ -91,6 +92,15 @@ function QueueRow({ commands, entry, place, isOnStage, isFirst, isLast }: QueueR
       </li>
     ),
     [cells, place, isOnStage],
+  );
+}
+
+/** One that isn't offered keeps its room, or "Lên sân" would stand in the column of another button. */
+function Move({ control, isOffered }: { control: Control; isOffered: boolean }) {
+  return isOffered ? (
+    <ControlButton class="quiet" control={control} />
+  ) : (
+    <Button class="unoffered">{control.label}</Button>
   );
 }
 
@@ -154,8 +164,9 @@ function Label({ person }: { person: GiaiPerson }) {
 }
 
 export function LogCard({ log }: Pick<GiaiView, 'log'>) {
+  // Keyed, so that a new line leaves the others as they are laid out.
   const lines = useMemo(
-    () => log.toReversed().map(({ at, text }) => <li>{`${clock(at)} · ${ownText(text)}`}</li>),
+    () => log.toReversed().map(({ at, text }) => <li key={`${at} ${text}`}>{`${clock(at)} · ${ownText(text)}`}</li>),
     [log],
   );
   return (
