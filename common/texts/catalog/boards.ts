@@ -26,7 +26,7 @@ export const boards: readonly Entry[] = [
   ['+ Nhạc', '+ Music', '+ 音乐'],
   ['+ Ô', '+ Pad', '+ 按钮'],
   ['Đã thêm nhạc vào phòng.', 'Added the music to the room.', '音乐已添加到房间。'],
-  ['Chia sẻ', 'Share', '共享'],
+  ['Chia sẻ', 'Share', '分享'],
   ['Đã đưa tệp vào thư viện chung.', 'The file is now in the shared library.', '文件已加入公共素材库。'],
   ['Sửa danh mục', 'Edit category', '编辑分类'],
   ['Chưa có nhạc trong phòng', 'No music in this room yet', '房间中还没有音乐'],
@@ -351,7 +351,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Bỏ chọn để dùng giao diện chung của PC. Màu ô nhạc và Dancer được giữ.',
-    "Untick this to use the PC's theme. Pad and dancer colors are kept.",
+    "Turn this off to use the PC's theme. Pad and dancer colors are kept.",
     '取消勾选则使用本机主题。按钮和舞者颜色会保留。',
   ],
   ['Đặt / đổi mật khẩu', 'Set / change password', '设置 / 更改密码'],

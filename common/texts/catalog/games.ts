@@ -3,7 +3,7 @@ import type { Entry } from './entry.ts';
 export const games: readonly Entry[] = [
   // Rounds and points
   ['Vòng {0}', 'Round {0}', '第 {0} 轮'],
-  ['Cả phiên', 'Whole session', '全场'],
+  ['Cả phiên', 'Session', '全场'],
   ['■ Kết thúc vòng', '■ End round', '■ 结束本轮'],
   [
     'Kết thúc vòng {0}? Điểm vòng được chốt.',
@@ -43,7 +43,7 @@ export const games: readonly Entry[] = [
   ['Vòng trước chưa kết thúc.', 'The previous round has not ended.', '上一轮尚未结束。'],
   ['Điểm điều chỉnh không hợp lệ.', 'Invalid point adjustment.', '积分调整无效。'],
   // Sticker Dance and teams
-  ['Nhãn sticker (mặc định tên Dancer)', "Sticker label (the dancer's name by default)", '贴纸标签（默认为舞者名称）'],
+  ['Nhãn sticker (mặc định tên Dancer)', "Default: dancer's name", '贴纸标签（默认为舞者名称）'],
   ['{0} cột', '{0} columns', '{0} 列'],
   [
     'Điểm vòng (cả quà của người xem đã gắn)',
@@ -121,7 +121,7 @@ export const games: readonly Entry[] = [
   ['Hòa thì bên công thắng', 'The challenger wins a draw', '平局时攻擂方获胜'],
   [
     'Cho phép hòa (bên công xếp lại cuối hàng)',
-    'Allow draws (the challenger goes to the end of the queue)',
+    'Allow draws (the challenger queues again)',
     '允许平局（攻擂方重新排到队尾）',
   ],
   ['Mỗi bên giữ phiếu của mình', 'Each side keeps its own votes', '双方各自保留票数'],

@@ -92,7 +92,7 @@ export const giftIntake: readonly Entry[] = [
   ['Người tặng nhiều nhất', 'Top gifters', '送礼最多'],
   ['Quà', 'Gifts', '礼物'],
   ['Group · {0} Dancer', 'Group · {0} dancers', '团体 · {0} 名舞者'],
-  ['— Chờ gán —', '— Unassigned —', '— 待分配 —'],
+  ['— Chờ gán —', '— Assign —', '— 待分配 —'],
   ['MC đã gán', 'Assigned by MC', '由 MC 分配'],
   ['Tự gán', 'Assigned automatically', '自动分配'],
   ['Chọn Dancer nhận quà này', 'Choose the dancer who gets this gift', '选择收到此礼物的舞者'],

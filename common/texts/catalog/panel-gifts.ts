@@ -79,7 +79,7 @@ export const panelGifts: readonly Entry[] = [
     '嘉宾首次收到礼物时，若其名称或 @账号恰好包含一位未关联舞者的名称，应用会自动关联。不确定的留给 MC 选择。',
   ],
   ['Tự gắn idol theo tên', 'Link by name automatically', '按名称自动关联嘉宾'],
-  ['{0} quà', '{0} gifts', '{0} 个礼物'],
+  ['{0} quà', 'gifts: {0}', '{0} 个礼物'],
   ['đang gắn {0}', 'linked to {0}', '已关联 {0}'],
   [
     'Không ghép thêm được Dancer nào theo tên. Chọn idol bằng tay ở từng dòng.',
@@ -146,7 +146,7 @@ export const panelGifts: readonly Entry[] = [
   ['Quà lớn tới', 'A big gift arrives', '收到大礼物'],
   [
     'Phát tiếng hiệu ứng của mức giá, báo cho MC và xếp vào danh sách Chờ biểu diễn ở thanh dưới. Quà lớn không tự phát nhạc 15s.',
-    "Its level's sound plays, the MC is told, and it joins Waiting to perform in the bar below. A big gift doesn't start a 15s track.",
+    "Its level's sound plays, the MC is told, and it joins “To perform” in the bar below. A big gift doesn't start a 15s track.",
     '播放对应价位的音效，提醒 MC，并加入底栏的“待表演”列表。大礼物不会自动播放 15s 曲目。',
   ],
   ['Khi bật lặp', 'With looping on', '开启循环时'],
@@ -164,7 +164,7 @@ export const panelGifts: readonly Entry[] = [
   ['Đang biểu diễn toàn bài', 'During a full performance', '正在整曲表演'],
   [
     'Không phát tiếng hiệu ứng. Quà vẫn vào danh sách Chờ biểu diễn.',
-    'No sound plays. The gift still joins Waiting to perform.',
+    'No sound plays. The gift still joins “To perform”.',
     '不播放音效。礼物仍会加入“待表演”列表。',
   ],
   ['Mức chưa chọn âm', 'A level without a sound', '该档未选音效'],
@@ -176,7 +176,7 @@ export const panelGifts: readonly Entry[] = [
   ['Bài biểu diễn', 'Performance track', '表演曲目'],
   [
     'Bài MC bấm từ danh sách 30s, 60s, Đặc biệt của Dancer hoặc từ bảng nhạc chung (Group), hoặc chọn trong danh sách Chờ biểu diễn ở thanh dưới. Bài 15s không phải bài biểu diễn.',
-    "A track that the MC starts from a dancer's 30s, 60s or Special list, from a shared board (Group), or from Waiting to perform in the bar below. A 15s track isn't a performance.",
+    "A track that the MC starts from a dancer's 30s, 60s or Special list, from a shared board (Group), or from “To perform” in the bar below. A 15s track isn't a performance.",
     'MC 从舞者的 30s、60s、特别歌单或公共音板（团体）点播的曲目，或在底栏“待表演”列表中选择的曲目。15s 曲目不算表演曲目。',
   ],
   ['Trong lúc biểu diễn', 'While it plays', '表演期间'],
@@ -193,7 +193,11 @@ export const panelGifts: readonly Entry[] = [
   ],
   ['Đã lưu nhạc theo quà.', 'Gift music saved.', '礼物音乐已保存。'],
   ['Mỗi phòng một bộ cài đặt riêng.', 'Each room has its own settings.', '每个房间单独设置。'],
-  ['Tiếng ngắt khi Dancer khác chen vào', 'Interrupt sound when another dancer cuts in', '其他舞者插入时的打断音效'],
+  [
+    'Tiếng ngắt khi Dancer khác chen vào',
+    'Interrupt sound for when another dancer cuts in',
+    '其他舞者插入时的打断音效',
+  ],
   [
     'Nhạc 15s · quà dưới mức quà lớn',
     '15s tracks · gifts below the big gift threshold',
@@ -222,14 +226,14 @@ export const panelGifts: readonly Entry[] = [
   ],
   [
     'Chọn một ô của bảng Hiệu ứng quà tặng (trang Âm thanh). Tiếng dài hơn 8 giây sẽ bị cắt để chuyển nhạc.',
-    'Choose a pad from Gift effects (Audio page). A sound longer than 8 seconds is cut short for the switch.',
-    '从“礼物音效”（音频页面）中选择一个按钮。超过 8 秒的音效会被截断以切换音乐。',
+    'Choose a pad from Gift effects (Boards page). A sound longer than 8 seconds is cut short for the switch.',
+    '从“礼物音效”（音板页面）中选择一个按钮。超过 8 秒的音效会被截断以切换音乐。',
   ],
-  ['Không có tiếng ngắt', 'No interrupt sound', '无打断音效'],
+  ['Không có tiếng ngắt', 'No sound', '无打断音效'],
   [
     'Bảng Hiệu ứng quà tặng (trang Âm thanh) chưa có âm nào. Thả tệp âm vào bảng đó rồi quay lại chọn.',
-    'Gift effects (Audio page) has no sounds yet. Drop audio files there, then come back to choose.',
-    '“礼物音效”（音频页面）中还没有音效。请先将音频文件拖入，再回来选择。',
+    'Gift effects (Boards page) has no sounds yet. Drop audio files there, then come back to choose.',
+    '“礼物音效”（音板页面）中还没有音效。请先将音频文件拖入，再回来选择。',
   ],
   [
     'Tiếng hiệu ứng quà lớn · tính theo giá một món',

@@ -1,7 +1,7 @@
 import type { Entry } from './entry.ts';
 
 export const panelLinks: readonly Entry[] = [
-  ['Tuỳ số quà', 'Depends on the gifts', '视礼物数量而定'],
+  ['Tuỳ số quà', 'Size varies', '视礼物数量而定'],
   ['Widget chưa chạy được trên PC này.', "The widgets couldn't start on this PC.", '挂件未能在本机运行。'],
   ['Đám mây Tolvrin', 'Tolvrin Cloud', 'Tolvrin 云端'],
   [

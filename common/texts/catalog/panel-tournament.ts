@@ -3,7 +3,7 @@ import type { Entry } from './entry.ts';
 export const panelTournament: readonly Entry[] = [
   ['Chưa có thí sinh nào thi ở chặng này.', 'No contestant has performed in this stage yet.', '本赛段还没有选手出场。'],
   ['Nhập số điểm khác 0.', 'Enter a number of points other than 0.', '请输入不为 0 的分数。'],
-  ['Cộng hoặc trừ điểm', 'Add or subtract points', '加分或扣分'],
+  ['Cộng hoặc trừ điểm', 'Add or deduct points', '加分或扣分'],
   ['Thí sinh', 'Contestant', '选手'],
   ['Điểm', 'Points', '分数'],
   ['Ví dụ 500 hoặc -200', 'For example 500 or -200', '例如 500 或 -200'],
@@ -21,7 +21,7 @@ export const panelTournament: readonly Entry[] = [
     "This turn won't count; the contestant is proposed again.",
     '本回合不计成绩；将建议该选手重新上场。',
   ],
-  ['Công bố {0} người đi tiếp', 'Publish: {0} advance', '公布 {0} 人晋级'],
+  ['Công bố {0} người đi tiếp', 'Publish {0} advancing', '公布 {0} 人晋级'],
   ['Quay lại chặng', 'Back to the stage', '返回赛段'],
   ['Kết thúc giải', 'End tournament', '结束比赛'],
   ['Sang chặng sau →', 'Next stage →', '下一赛段 →'],
@@ -37,9 +37,9 @@ export const panelTournament: readonly Entry[] = [
   ['Đóng giải?', 'Close the tournament?', '关闭比赛？'],
   ['Đóng giải', 'Close tournament', '关闭比赛'],
   ['▶ Bắt đầu giải', '▶ Start tournament', '▶ 开始比赛'],
-  ['Xong tiết mục, kết thúc giải', 'Act done, end tournament', '节目完毕，结束比赛'],
-  ['Xong tiết mục, sang chặng sau →', 'Act done, next stage →', '节目完毕，下一赛段 →'],
-  ['Kết thúc chặng · xem người đi tiếp', 'End stage · see who advances', '结束赛段 · 查看晋级名单'],
+  ['Xong tiết mục, kết thúc giải', 'Act done, finish', '节目完毕，结束比赛'],
+  ['Xong tiết mục, sang chặng sau →', 'Act done, move on →', '节目完毕，下一赛段 →'],
+  ['Kết thúc chặng · xem người đi tiếp', 'End stage · review', '结束赛段 · 查看晋级名单'],
   ['Hoàn tác lượt trước', 'Undo last turn', '撤销上一回合'],
   ['Hoàn tác lượt trước?', 'Undo the last turn?', '撤销上一回合？'],
   [
@@ -47,7 +47,7 @@ export const panelTournament: readonly Entry[] = [
     "The stage's latest turn won't count; that contestant is proposed again.",
     '本赛段最近一个回合不计成绩；将建议该选手重新上场。',
   ],
-  ['▶ Lên sân: {0}', '▶ Send on: {0}', '▶ 上场：{0}'],
+  ['▶ Lên sân: {0}', '▶ Call up {0}', '▶ 上场：{0}'],
   [
     'Kết thúc chặng khi còn người chưa thi?',
     'End the stage before everyone has performed?',
@@ -205,7 +205,7 @@ export const panelTournament: readonly Entry[] = [
   ],
   ['Đã lưu giải.', 'Tournament saved.', '比赛已保存。'],
   ['Thí sinh {0}', 'Contestant {0}', '选手 {0}'],
-  ['Tên giải, ví dụ Thi công hội tháng 12', 'For example December Guild Cup', '比赛名称，例如 12 月公会赛'],
+  ['Tên giải, ví dụ Thi công hội tháng 12', 'e.g. December Cup', '比赛名称，例如 12 月公会赛'],
   [
     'Giải đang chạy: sửa thí sinh và chặng chưa chạy thì được; thêm, xóa hay đổi thứ tự chặng nên làm khi chưa bắt đầu.',
     'A tournament is running: you can edit contestants and the stages still to come; add, remove or reorder stages before it starts.',

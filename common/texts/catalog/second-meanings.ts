@@ -8,7 +8,14 @@ export const secondMeanings: readonly SystemEntry[] = [
   ['Visual effect', 'Hiệu ứng', '特效', 'Effect'],
   ['▶ Start turn', '▶ Bắt đầu lượt', '▶ 开始回合'],
   ['■ End turn', '■ Kết thúc lượt', '■ 结束回合'],
-  ['Send on', 'Lên sân', '上场'],
+  [
+    'Countdown per turn (seconds, 0 = no limit)',
+    'Đếm ngược mỗi lượt (giây, 0 = không giới hạn)',
+    '每回合倒计时（秒，0 = 不限时）',
+  ],
+  ['Call up', 'Lên sân', '上场'],
+  ['Follows', 'Theo dõi', '关注'],
+  ['Shares', 'Chia sẻ', '分享'],
   ['Picture', 'Ảnh', '头像'],
   ['Period', 'Thời gian', '时间范围'],
 ];

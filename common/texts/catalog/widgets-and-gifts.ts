@@ -69,7 +69,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ['Mã quà là một số, ví dụ 5655.', 'A gift code is a number, for example 5655.', '礼物编号是数字，例如 5655。'],
   ['Chọn', 'Choose', '选择'],
   ['Chọn ({0})', 'Choose ({0})', '选择（{0}）'],
-  ['Của {0}', "{0}'s", '属于 {0}'],
+  ['Của {0}', 'For {0}', '属于 {0}'],
   ['Chưa chọn quà nào.', 'No gift chosen yet.', '还没有选择礼物。'],
   ['{0}/{1} quà · cập nhật {2}', '{0}/{1} gifts · updated {2}', '{0}/{1} 个礼物 · 更新于 {2}'],
   ['Đang tải danh sách quà từ TikTok…', 'Loading the gift list from TikTok…', '正在从 TikTok 加载礼物列表…'],
@@ -185,7 +185,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ],
   ['Sửa máy chủ widget', 'Edit widget server', '编辑挂件服务器'],
   ['Cài máy chủ widget', 'Set up widget server', '设置挂件服务器'],
-  ['Cài liên kết LIVE Studio', 'Set up LIVE Studio link', '设置 LIVE Studio 链接'],
+  ['Cài liên kết LIVE Studio', 'Set up LIVE Studio', '设置 LIVE Studio 链接'],
   ['Máy chủ widget (LIVE Studio)…', 'Widget server (LIVE Studio)…', '挂件服务器（LIVE Studio）…'],
   ['Cấu hình máy chủ widget không hợp lệ.', 'Invalid widget server settings.', '挂件服务器设置无效。'],
   [

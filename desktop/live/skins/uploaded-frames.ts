@@ -3,7 +3,7 @@ import { atOnce } from '../../../common/at-once.ts';
 import type { Consent, FrameUploadResult, PictureInfo, SkippedPicture } from '../../../common/live/packs/actions.ts';
 import { MIB, plateTextBox, type UploadLimits } from '../../../common/live/packs/limits.ts';
 import { PLATE_SIDES, type PlateSide, type Plates, type SkinPlate } from '../../../common/live/packs/manifest.ts';
-import { OPEN_HOLE_TAG, UPLOAD_PACK, validKey } from '../../../common/live/packs/names.ts';
+import { OPEN_HOLE_TAG, UPLOAD_NAME, UPLOAD_PACK, validKey } from '../../../common/live/packs/names.ts';
 import type { SkinPackSummary } from '../../../common/live/packs/views.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
@@ -19,7 +19,6 @@ import {
   freeFrameId,
   nextManifest,
   sweepUploads,
-  UPLOAD_NAME,
   type UploadContent,
   writeManifest,
 } from './upload-pack.ts';

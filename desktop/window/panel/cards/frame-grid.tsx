@@ -116,7 +116,7 @@ function search(packs: readonly SkinPackSummary[], query: string): Group[] {
       frame,
       value: `${pack.id}/${frame.id}`,
       number: ++number,
-      isFound: [frame.id, ...frame.tags, pack.name, pack.id].join(' ').toLowerCase().includes(wanted),
+      isFound: [frame.id, ...frame.tags, packName(pack), pack.id].join(' ').toLowerCase().includes(wanted),
     })),
   }));
 }

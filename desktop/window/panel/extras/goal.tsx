@@ -14,11 +14,14 @@ const TARGETS = [
   ['sharesTarget', 'Mục tiêu chia sẻ'],
 ] as const;
 
+/** Their own labels are also the buttons that follow and share. */
+const COUNTED: Readonly<Record<string, string>> = { follows: 'Follows', shares: 'Shares' };
+
 const INTERACTIONS = [
   ['likes', 'Lượt thích'],
   ['comments', 'Bình luận'],
   ['follows', 'Theo dõi mới'],
-  ['shares', 'Chia sẻ'],
+  ['shares', 'Shares'],
 ] as const;
 
 export function createGoal(ctx: LivePageContext, drafts: Drafts): Tool {
@@ -51,7 +54,7 @@ export function createGoal(ctx: LivePageContext, drafts: Drafts): Tool {
         {goal.items.map(({ key, label, value, target, percent, reached }) => (
           <BarRow
             key={key}
-            label={tr(label)}
+            label={tr(COUNTED[key] ?? label)}
             figure={`${num(value)} / ${num(target)}${reached ? ' ✓' : ''}`}
             percent={percent}
             gold={reached}

@@ -53,7 +53,7 @@ export class Commands {
   }
 
   pick(cid: string, isRetake: boolean): Control {
-    const label = isRetake ? tr('Thi lại') : tr('Send on');
+    const label = isRetake ? tr('Thi lại') : tr('Call up');
     return this.#step('giai-pick', label, (roomId) => this.#ctx.live.giai(roomId, 'turn', { cid }));
   }
 

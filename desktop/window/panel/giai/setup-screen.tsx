@@ -83,7 +83,7 @@ function Templates({ editor }: { editor: SetupEditor }) {
           field="giai-template"
           options={[
             ['', tr('Dựng từ mẫu…')],
-            ...templates.map(({ id, name, builtIn }) => [id, dotted(name, builtIn && tr('có sẵn'))] as const),
+            ...templates.map(({ id, name, builtIn }) => [id, builtIn ? dotted(tr(name), tr('có sẵn')) : name] as const),
           ]}
           value={chosen?.id ?? ''}
           onChange={setChosenId}

@@ -125,7 +125,7 @@ function Scoring({ editor, stage, stored }: BoxProps) {
         <Field label={tr('Thứ tự lên sân')}>
           <Select {...choice('order')} options={ORDERS} />
         </Field>
-        <Field label={tr('Đếm ngược mỗi lượt (giây, 0 = không giới hạn)')}>
+        <Field label={tr('Countdown per turn (seconds, 0 = no limit)')}>
           <Input {...number('turnSec', 0)} field="stage-turn" {...bounds(GAME_RANGES.countdownSec)} />
         </Field>
         <Toggle {...choice('targetOn')}>{tr('Điểm mục tiêu')}</Toggle>

@@ -1,6 +1,6 @@
 import { clamp } from '../../../../common/clamp.ts';
 import { GIFT_MUSIC_DEFAULTS, GIFT_MUSIC_MAX, type GiftMusicSettings } from '../../../../common/live/gift-music.ts';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { getLocale, tr } from '../../../../common/texts/i18n.ts';
 
 /** The prices at which the levels of big gifts begin, lowest first. */
 export const LEVELS = ['bigMin', 'mid', 'top'] as const;
@@ -33,5 +33,5 @@ export function sentSettings(settings: GiftMusicSettings): GiftMusicSettings {
 export function rangeText(settings: Pick<GiftMusicSettings, Level>, level: Level): string {
   const next = LEVELS[LEVELS.indexOf(level) + 1];
   if (!next) return tr('trở lên');
-  return settings[next] > settings[level] ? tr('đến {0}', [(settings[next] - 1).toLocaleString('vi-VN')]) : '';
+  return settings[next] > settings[level] ? tr('đến {0}', [(settings[next] - 1).toLocaleString(getLocale())]) : '';
 }

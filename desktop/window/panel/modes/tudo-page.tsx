@@ -40,7 +40,7 @@ export function createTudoPage(ctx: LivePageContext): LivePage {
         links={<LinksCard ctx={ctx} links={linksOf(config.tudo.rows)} />}
       >
         <div class="field-row">
-          <Field label={tr('Đếm ngược mỗi lượt (giây, 0 = không giới hạn)')}>
+          <Field label={tr('Countdown per turn (seconds, 0 = no limit)')}>
             <Input {...settings.number('turnSec')} {...bounds(GAME_RANGES.countdownSec)} />
           </Field>
         </div>

@@ -6,7 +6,7 @@ import {
   type HideStyle,
   type WidgetHiding,
 } from '../../../../common/live/auto-hide.ts';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { getLocale, tr } from '../../../../common/texts/i18n.ts';
 import { Button, Checkbox, Field, Select, Toggle } from '../../kit/control-views.tsx';
 import { Badge, Card } from '../../kit/views.tsx';
 import type { LivePage, LivePageContext } from '../context.ts';
@@ -185,6 +185,6 @@ export function createAutoHidePage(ctx: LivePageContext): LivePage {
 function waits(offered: readonly number[], saved: number, perSecond: number) {
   return [...new Set([...offered, saved])].map(
     (value) =>
-      [value, value === 0 ? tr('Ngay') : tr('{0} giây', [(value / perSecond).toLocaleString('vi-VN')])] as const,
+      [value, value === 0 ? tr('Ngay') : tr('{0} giây', [(value / perSecond).toLocaleString(getLocale())])] as const,
   );
 }

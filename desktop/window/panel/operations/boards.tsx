@@ -223,7 +223,7 @@ function Viewers({ snapshot: { viewers, extras } }: Pick<BoardProps, 'snapshot'>
     [tr('Lượt thích'), likes],
     [tr('Bình luận'), comments],
     [tr('Theo dõi mới'), follows],
-    [tr('Chia sẻ'), shares],
+    [tr('Shares'), shares],
   ] as const;
   return (
     <>

@@ -3,12 +3,14 @@ import { errorMessage } from '../../../../common/error-message.ts';
 import type { PictureInfo, SkippedPicture } from '../../../../common/live/packs/actions.ts';
 import { MIB, UPLOAD_LIMITS } from '../../../../common/live/packs/limits.ts';
 import type { Size } from '../../../../common/live/packs/manifest.ts';
+import { UPLOAD_NAME } from '../../../../common/live/packs/names.ts';
 import type { SkinPackSummary } from '../../../../common/live/packs/views.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { num } from '../../kit/format.ts';
 import type { AvatarHole } from './avatar-hole.ts';
 import { groupFrameFiles } from './frame-files.ts';
 import type { PictureSource } from './given-pictures.ts';
+import { shownName } from './packs.ts';
 import { type InspectedPicture, NO_PATH, NOT_CHECKED, type Preparation } from './preparation.ts';
 
 /** So many frames are shown before they are imported. */
@@ -50,7 +52,7 @@ export async function planFrames(
   const files = await work.inspect(sources, (paths) => live.frames('inspect', paths));
   for (const file of files) if (!file.path) skipped.add(file, tr(NO_PATH));
   const onPc = files.filter(({ path }) => path);
-  const kept = checkFrames(onPc, pack?.name ?? 'Khung tải lên', skipped);
+  const kept = checkFrames(onPc, pack?.name ?? UPLOAD_NAME, skipped);
 
   const analysed = await work.each(
     [...kept.entries()],
@@ -135,7 +137,7 @@ class Skipped {
 }
 
 function duplicateText({ duplicateOf }: PictureInfo): string {
-  return tr('Đã có trong bộ {0}.', [duplicateOf]);
+  return tr('Đã có trong bộ {0}.', [shownName(duplicateOf ?? '')]);
 }
 
 function platesOf({ plateH, plateV }: FrameWithPlates): Inspected[] {

@@ -1,6 +1,6 @@
 import type { LiveSnapshot } from '../../../../common/live/live.ts';
 import type { Size } from '../../../../common/live/packs/manifest.ts';
-import { readFrameRef } from '../../../../common/live/packs/names.ts';
+import { readFrameRef, UPLOAD_NAME } from '../../../../common/live/packs/names.ts';
 import type { FrameSummary, SkinPackSummary } from '../../../../common/live/packs/views.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 
@@ -24,7 +24,12 @@ export function findFrame(snapshot: Packs, ref: string): FrameSummary | null {
 }
 
 export function packName({ name, id }: SkinPackSummary): string {
-  return name || id;
+  return shownName(name || id);
+}
+
+/** The pack that the app named itself speaks the app's language. */
+export function shownName(name: string): string {
+  return name === UPLOAD_NAME ? tr(name) : name;
 }
 
 /** For a list to choose from: art for trying out must not be taken for approved art. */
