@@ -28,7 +28,7 @@ export function inRoom<Settings extends { order: string[] }>(settings: Settings,
   return { ...settings, order: settings.order.filter((id) => dancers.some((dancer) => dancer.id === id)) };
 }
 
-export type DuelForm = DuelSettings & { reviveOn: boolean };
+type DuelForm = DuelSettings & { reviveOn: boolean };
 
 export function duelForm(duel: DuelSettings): DuelForm {
   const reviveOn = duel.reviveStreak < NO_REVIVE;

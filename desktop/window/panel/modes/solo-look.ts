@@ -8,7 +8,7 @@ type Known = Pick<LiveSnapshot, 'skins' | 'relaySolo'> &
   Pick<WidgetLinks, 'publicOverlayUrl' | 'widgetSync'> & { config: { solo: Pick<SoloSettings, 'skin'> } };
 
 /** What the MC must know of the look she has chosen for the Solo widget, saved or not. */
-export interface SoloLook {
+interface SoloLook {
   /** The sizes of its source in OBS and in LIVE Studio. */
   size: string;
   pubSize: string;
