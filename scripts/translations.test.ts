@@ -28,6 +28,8 @@ const KEPT: Readonly<Record<string, readonly string[]>> = {
   'desktop/floating/index.html': ['Tolvrin'],
   'server/admin/admin.html': ['Language / 语言', 'English'],
   'desktop/main/live/live-operations.ts': ['Excel'],
+  // One word in every language.
+  'desktop/window/dancers/dancer-manager.ts': ['Ghim', 'Ghim {0}'],
   // What widgets show, and names that are stored.
   'common/live/extras-settings.ts': ['Bình chọn', 'Phương án 1', 'Phương án 2'],
   'common/live/sticker-board.ts': ['Đội {0}'],

@@ -74,6 +74,11 @@ test('a text of ours inside a message is translated with it, and a name never', 
       'The pack Khung Tết is broken: Slot name: w must be a positive number. Import it again from its original folder.',
     ],
     ['Không ghi được quà vào sổ: database is locked', 'en', 'Could not write a gift to the ledger: database is locked'],
+    [
+      'Không mở được thiết bị âm thanh: Bộ phát đã đóng.',
+      'en',
+      'Could not open the audio device: The player is closed.',
+    ],
     ['Khung Tết', 'en', 'Khung Tết'],
   ];
   for (const [message, language, expected] of cases) {

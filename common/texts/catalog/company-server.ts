@@ -15,7 +15,7 @@ export const companyServer: readonly Entry[] = [
   ['Cấp lại mật khẩu phòng', 'Reset a room password', '重置房间密码'],
   [
     'PC phòng cần kết nối lại máy chủ để nhận mật khẩu mới. Cấp lại sẽ thu hồi quyền mở cũ khi máy kết nối; hãy phối hợp với người đang vận hành phiên live.',
-    "The room's PC must reconnect to the server to get the new password. A reset revokes the old access when that PC connects; arrange it with whoever runs the live.",
+    "The room's PC must reconnect to the server to get the new password. A reset revokes the old access when that PC connects; agree on a time with whoever runs the stream.",
     '房间电脑须重新连接服务器才能获取新密码。重置后，该电脑连接时会撤销原有权限；请与正在操作直播的人员协调。',
   ],
   ['Cấp lại mật khẩu', 'Reset password', '重置密码'],
@@ -40,7 +40,7 @@ export const companyServer: readonly Entry[] = [
   ['Chọn phòng cần cấp lại.', 'Choose the room to reset.', '请选择要重置的房间。'],
   [
     'Cấp lại mật khẩu cho “{0}”? Quyền mở và mã khôi phục cũ sẽ bị thay thế trên máy chủ.',
-    'Reset the password of “{0}”? The old access and recovery code will be replaced on the server.',
+    'Reset the password for “{0}”? The old access and recovery code will be replaced on the server.',
     '重置“{0}”的密码？服务器上原有的权限和恢复码将被替换。',
   ],
   ['Đã sao chép mã khôi phục.', 'Recovery code copied.', '恢复码已复制。'],

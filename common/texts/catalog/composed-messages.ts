@@ -1,3 +1,4 @@
+import { audioEngine } from './audio-engine.ts';
 import type { ComposedEntry, Entry } from './entry.ts';
 
 /** Messages that are raised with one of our own texts inside. */
@@ -13,6 +14,10 @@ export const composedMessages: readonly ComposedEntry[] = [
   ],
   ['{0} tối đa {1} ký tự.', '{0} can have at most {1} characters.', '{0}最多 {1} 个字符。', [0]],
   ['{0} không được để trống.', '{0} cannot be empty.', '{0}不能为空。', [0]],
+  // The audio engine says what failed, without a full stop, and then why.
+  ...audioEngine
+    .filter(([source]) => !source.endsWith('.'))
+    .map(([source, en, zh]): ComposedEntry => [`${source}: {0}`, `${en}: {0}`, `${zh}：{0}`, [0]]),
   // Another failure
   ['Không đọc được cấu hình live: {0}', 'Could not read the live settings: {0}', '无法读取直播配置：{0}', [0]],
   [

@@ -68,7 +68,7 @@ export const dancers: readonly Entry[] = [
   ['Chỉnh dancer {0}', 'Edit dancer {0}', '编辑舞者 {0}'],
   ['+ Thêm âm', '+ Add audio', '+ 添加音频'],
   ['Không có kết quả · Thêm âm', 'No results · Add audio', '没有结果 · 添加音频'],
-  ['+ Thêm âm từ PC', '+ Add audio from PC', '+ 从电脑添加音频'],
+  ['+ Thêm âm từ PC', '+ Add from PC', '+ 从电脑添加音频'],
   [
     'Chọn nhiều tệp; tệp được thêm cuối danh sách',
     'Select several files; they are added at the end of the list',
@@ -89,7 +89,7 @@ export const dancers: readonly Entry[] = [
   ['Bắt đầu với dancer đầu tiên', 'Start with your first dancer', '从第一位舞者开始'],
   [
     'Mở Quản lý và đánh dấu Hiện để đưa dancer trở lại bảng.',
-    'Open Manage and tick Show to bring dancers back to the board.',
+    'Open Manage and turn on Show to bring dancers back to the board.',
     '打开“管理”并勾选“显示”，即可让舞者回到音板。',
   ],
   [
@@ -163,7 +163,7 @@ export const dancers: readonly Entry[] = [
   ['Hiện biểu tượng / ảnh', 'Show icons / pictures', '显示图标 / 头像'],
   [
     'Ghim đưa dancer lên đầu bảng. Dancer nghỉ: bỏ “Hiện” để ẩn cột 15s, tab riêng, nút ngẫu nhiên và phím phát. Đánh dấu lại khi đi làm; nhạc và vị trí vẫn được giữ. Các thay đổi chỉ áp dụng khi bấm Lưu.',
-    "Pinning puts a dancer first on the board. Dancer off duty: untick “Show” to hide the 15s column, the dancer's tab, the random button and the play keys. Tick it again when the dancer is back; music and position are kept. Changes apply only when you click Save.",
+    "Pinning puts a dancer first on the board. Dancer off duty: turn off “Show” to hide the 15s column, the dancer's tab, the random button and the play keys. Turn it back on when the dancer is back; music and position are kept. Changes apply only when you click Save.",
     '置顶会将舞者移到音板最前。舞者休息时，取消勾选“显示”可隐藏 15s 列、专属标签页、随机按钮和播放快捷键。上班时重新勾选即可，音乐和位置都会保留。点击“保存”后更改才会生效。',
   ],
   ['Biểu tượng', 'Icon', '图标'],

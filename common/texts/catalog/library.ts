@@ -5,7 +5,7 @@ export const library: readonly Entry[] = [
   ['Máy chủ', 'Server', '服务器'],
   ['Đang mở…', 'Opening…', '正在打开…'],
   ['Bảng Dancer', 'Dancer board', '舞者音板'],
-  ['Ô âm thanh cũ', 'Old sound pads', '旧音频按钮'],
+  ['Ô âm thanh cũ', 'Old pads', '旧音频按钮'],
   ['Thư viện', 'Library', '素材库'],
   ['Đã lưu PC', 'Saved on PC', '已存到电脑'],
   [

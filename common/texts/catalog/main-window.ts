@@ -93,7 +93,7 @@ export const mainWindow: readonly Entry[] = [
     '设置将在下次播放时生效。原文件不会改变。',
   ],
   ['Gỡ ô', 'Remove pad', '移除按钮'],
-  ['Lưu chỉnh sửa', 'Save edits', '保存编辑'],
+  ['Lưu chỉnh sửa', 'Save', '保存编辑'],
   // Rooms, connection and passwords
   ['Thêm phòng live', 'Add live room', '添加直播间'],
   ['Tên phòng', 'Room name', '房间名称'],
@@ -124,7 +124,7 @@ export const mainWindow: readonly Entry[] = [
   ['Mở phòng', 'Open room', '打开房间'],
   ['Đặt mật khẩu phòng', 'Set room password', '设置房间密码'],
   ['Mật khẩu mới', 'New password', '新密码'],
-  ['Nhập lại mật khẩu', 'Repeat password', '再次输入密码'],
+  ['Nhập lại mật khẩu', 'Confirm password', '再次输入密码'],
   [
     'Từ 8 đến 128 ký tự. Sau khi lưu, hãy giữ mã khôi phục ở nơi riêng để mở phòng khi quên mật khẩu.',
     '8 to 128 characters. After saving, keep the recovery code somewhere separate: it opens the room if you forget the password.',
@@ -146,7 +146,7 @@ export const mainWindow: readonly Entry[] = [
   ['Sao chép mã', 'Copy code', '复制恢复码'],
   ['Đã lưu, tiếp tục', 'I saved it, continue', '已保存，继续'],
   // Names and hints of controls
-  ['Tìm âm thanh', 'Find audio', '查找音频'],
+  ['Tìm âm thanh', 'Search audio', '查找音频'],
   ['Chọn phòng live', 'Choose a live room', '选择直播间'],
   ['Kết nối máy chủ công ty', 'Connect to the company server', '连接公司服务器'],
   ['Thu nhỏ', 'Minimize', '最小化'],

@@ -51,7 +51,7 @@ export const quickControls: readonly Entry[] = [
   ],
   [
     'Bấm ô trống hoặc thả tệp vào ô để thêm hiệu ứng. “Thêm nhạc…” chọn nhiều tệp; “+ Cột” thêm hai ô bên phải. Cuộn ngang để xem thêm. Chuột phải hoặc bấm ⋯ để đổi tên, màu và chỉnh bài.',
-    'To add an effect, click an empty pad or drop a file on it. “Add music…” takes several files; “+ Column” adds two pads on the right. Scroll sideways to see more. Right-click or click ⋯ to change the name or color and edit the track.',
+    'To add an effect, click an empty pad or drop a file on it. “Add music…” takes several files; “+\u00a0Column” adds two pads on the right. Scroll sideways to see more. Right-click or click ⋯ to change the name or color and edit the track.',
     '点击空按钮或将文件拖放到按钮上，即可添加音效。“添加音乐…”可选择多个文件；“+ 列”在右侧添加两个按钮。左右滚动查看更多。右键点击或点击 ⋯ 可更改名称、颜色并编辑曲目。',
   ],
   [

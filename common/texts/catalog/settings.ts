@@ -139,7 +139,7 @@ export const settings: readonly Entry[] = [
     '请在“快捷键”页面分配按键。再次按下即可恢复原音量。',
   ],
   ['Tự giảm khi phát hiệu ứng', 'Duck automatically for effects', '播放音效时自动压低'],
-  ['Nhạc nền nhường hiệu ứng', 'Background music gives way to effects', '背景音乐为音效让路'],
+  ['Nhạc nền nhường hiệu ứng', 'Music gives way to effects', '背景音乐为音效让路'],
   ['Tự giảm nhạc trong khi hiệu ứng đang phát', 'Duck the music while effects play', '播放音效时自动压低音乐'],
   ['Âm lượng nhạc còn lại', 'Remaining music volume', '剩余音乐音量'],
   [

@@ -11,7 +11,7 @@ export const soundPages: readonly Entry[] = [
   ['Hiển thị trên sóng', 'On stream', '直播画面'],
   ['Bảng nhạc', 'Boards', '音板'],
   ['Nhạc theo quà', 'Gift music', '礼物音乐'],
-  ['Tự phát nhạc theo quà', 'Autoplay gift music', '自动播放礼物音乐'],
+  ['Tự phát nhạc theo quà', 'Gift autoplay', '自动播放礼物音乐'],
   ['Thu gọn', 'Collapse', '收起'],
   ['Mở rộng thanh công cụ', 'Expand the sidebar', '展开侧边栏'],
   ['Đang thu quà của phòng này', 'Collecting gifts for this room', '正在接收本房间的礼物'],
@@ -57,9 +57,7 @@ export const soundPages: readonly Entry[] = [
     'Could not copy. Select the address and press Ctrl+C.',
     '复制失败。请选中地址后按 Ctrl+C。',
   ],
-  // The Dancers' manager
-  ['Ghim', 'Pin', '置顶'],
-  ['Ghim {0}', 'Pin {0}', '置顶 {0}'],
+  // A Dancer's gifts
   ['Quà đặc biệt', 'Special gifts', '特殊礼物'],
   ['Đang tải…', 'Loading…', '加载中…'],
   ['+ Chọn', '+ Choose', '+ 选择'],

@@ -10,7 +10,7 @@ export function createBoardTools({ onManage, onAdd }: { onManage(): void; onAdd(
 } {
   const hidden = tool('', 'show-hidden-dancers', onManage);
   const manage = tool(tr('Quản lý'), 'manage-dancers', onManage);
-  const addDancer = tool('+ Dancer', 'add-dancer', () => onAdd('dancer'));
+  const addDancer = tool(tr('+ Dancer'), 'add-dancer', () => onAdd('dancer'));
   const addBoard = tool(tr('+ Bảng nhạc'), 'add-board', () => onAdd('board'));
   hidden.classList.add('quiet');
   hidden.title = tr('Mở Quản lý để hiện lại Dancer hoặc bảng nhạc');

@@ -69,7 +69,7 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
       const question = 'Phòng đã được sửa trên máy chủ. Lấy phòng từ máy chủ và bỏ những thay đổi chỉ có trên PC này?';
       const isChanged = errorMessage(error) === SERVER_ROOM_CHANGED;
       const title = tr('Chia sẻ cấu hình phòng');
-      if (!isChanged || !(await confirmDialog(title, question, 'Lấy phòng từ máy chủ', true))) throw error;
+      if (!isChanged || !(await confirmDialog(title, tr(question), tr('Lấy phòng từ máy chủ'), true))) throw error;
       await studio.discardRoomChanges(id);
       return false;
     }
