@@ -33,6 +33,8 @@ export interface OverlayServerOptions {
   dir?: string;
   host?: string;
   heartbeatMs?: number;
+  /** A page outside the app has opened or left a room's widget. */
+  onSources?(roomId: string): void;
 }
 
 /** The app's own pages, which show widgets as previews, name the app in their browser's description. */
@@ -51,6 +53,7 @@ export class OverlayServer {
   readonly #dir: string;
   readonly #host: string;
   readonly #streams: RoomStreams;
+  readonly #onSources: OverlayServerOptions['onSources'];
   readonly #server: Server;
   readonly #lanes = new Map<string, Server>();
   #port: number | null = null;
@@ -62,11 +65,13 @@ export class OverlayServer {
     dir = shippedFile('desktop/overlay'),
     host = '127.0.0.1',
     heartbeatMs,
+    onSources,
   }: OverlayServerOptions) {
     this.#live = live;
     this.#token = token;
     this.#dir = dir;
     this.#host = host;
+    this.#onSources = onSources;
     this.#streams = new RoomStreams(live, heartbeatMs);
     this.#server = createServer(this.#answering((request, response) => this.#handle(request, response)));
   }
@@ -179,6 +184,9 @@ export class OverlayServer {
     const stream = new EventStream(response, this.#build);
     const isSource = !OWN_PAGE.test(request.headers['user-agent'] ?? '');
     response.on('close', this.#streams.add(roomId, { stream, isSource }));
+    if (!isSource) return;
+    this.#onSources?.(roomId);
+    response.on('close', () => this.#onSources?.(roomId));
   }
 
   /** A picture that is asked for by its content may be kept for good. */

@@ -78,7 +78,7 @@ export async function startLiveSide({
   });
   backup.start();
 
-  const widgetPages = await startWidgetPages(live);
+  const widgetPages = await startWidgetPages(live, (roomId) => send({ kind: 'changed', roomId }));
 
   const liveTarget = async (roomId: unknown) => (await assertNamedRoomOpen(connections.current, roomId)).id;
   const operations = liveOperations({
@@ -109,17 +109,19 @@ export async function startLiveSide({
       backup.stop();
       stopFollowing();
       cloud?.close();
-      await widgetPages?.close();
+      // The ledger waits for nothing: Windows may be shutting down.
+      const pagesClosed = widgetPages?.close().catch(() => {});
       live.close();
+      await pagesClosed;
     },
   };
 }
 
 /** Without a free port the app goes on, and only OBS has no widgets from this PC. */
-async function startWidgetPages(live: LiveService): Promise<OverlayServer | null> {
+async function startWidgetPages(live: LiveService, onSources: (roomId: string) => void): Promise<OverlayServer | null> {
   let server: OverlayServer | null = null;
   try {
-    server = new OverlayServer({ live, token: live.widgets.overlayToken() });
+    server = new OverlayServer({ live, token: live.widgets.overlayToken(), onSources });
     await server.listen();
     return server;
   } catch (error) {
