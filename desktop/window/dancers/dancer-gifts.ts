@@ -23,6 +23,7 @@ export interface GiftPickerOptions {
   /** Gift id → who has it already. */
   owners: ReadonlyMap<string, string>;
   hint: string;
+  onList(gifts: readonly GiftInfo[]): void;
 }
 
 /** What the live panel lends to whoever gives Dancers their gifts. */
@@ -44,6 +45,8 @@ export class DancerGifts {
   #context: GiftContext | null = null;
   #draft: RoomGifts = { giftDancers: {}, gameplayGifts: [] };
   #before = '';
+  /** TikTok's list, once the picker has shown it. The live panel knows a new gift only after the save. */
+  #offered: readonly GiftInfo[] = [];
 
   constructor(source: LiveGifts | undefined) {
     this.#source = source;
@@ -67,8 +70,9 @@ export class DancerGifts {
     setName(button, tr('Chọn quà 15s cho {0}', [name]));
     if (gifts.length > 0) button.title = tr('Bấm để đổi quà 15s của {0}', [name]);
     for (const giftId of gifts.slice(0, SHOWN_GIFTS)) {
-      const giftName = context.giftInfo(giftId)?.name;
-      const picture = giftIcon(context.iconUrl(giftId), giftName ?? '');
+      const offered = this.#offered.find((gift) => gift.giftId === giftId);
+      const giftName = context.giftInfo(giftId)?.name ?? offered?.name;
+      const picture = giftIcon([context.iconUrl(giftId), offered?.imageUrl], giftName ?? '');
       picture.title = giftName ?? `#${giftId}`;
       button.append(picture);
     }
@@ -89,6 +93,9 @@ export class DancerGifts {
       multiple: true,
       owners: giftOwners(this.#draft, id, nameOf),
       hint: tr(hint, [name]),
+      onList: (gifts) => {
+        this.#offered = gifts;
+      },
     });
     if (chosen) this.#draft = { ...this.#draft, ...giveGifts(this.#draft, id, chosen) };
   }

@@ -95,7 +95,7 @@ export function giftIcon(addresses: Addresses, fallback = '', className = ''): H
   image.referrerPolicy = 'no-referrer';
   image.addEventListener('error', () => {
     const next = remaining.shift();
-    if (next === undefined) image.replaceWith(giftBadge(fallback, className));
+    if (next === undefined) image.replaceWith(Object.assign(giftBadge(fallback, className), { title: image.title }));
     else image.src = next;
   });
   image.src = first;

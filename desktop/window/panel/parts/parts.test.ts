@@ -34,6 +34,7 @@ test('a Dancer’s gifts are picked by picture, by name and by code, also withou
   await page.click('[data-value="1000"]');
   await page.click('[data-gift="6369"]');
   await action('gift-choose').click();
+  await page.waitForSelector('button.gifts [title="Sư tử"]');
 
   await panel.refuse({ gifts: 'Không có mạng.' });
   await openPicker();
