@@ -107,8 +107,10 @@ export function GiftIcon({
       </span>
     );
   }
+  // A new element for the next address: the old one would show its broken picture until that has come.
   return (
     <img
+      key={address}
       class={joined('st-gift-icon', className)}
       alt=""
       title={title}

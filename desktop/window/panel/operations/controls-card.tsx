@@ -31,16 +31,16 @@ export function ControlsCard({ block, showSession }: { block: ControlBlock; show
         )}
         <Countdown endsAt={endsAt} />
       </div>
-      {rows.map((row, place) => (
-        <div key={place} class={place > 0 ? 'do second' : 'do'}>
-          {row.map(drawItem)}
-        </div>
-      ))}
       {standing && (
         <p class="standing cut" title={standing}>
           {standing}
         </p>
       )}
+      {rows.map((row, place) => (
+        <div key={place} class={place > 0 ? 'do second' : 'do'}>
+          {row.map(drawItem)}
+        </div>
+      ))}
       {board && <TudoBoard {...board} />}
     </section>
   );

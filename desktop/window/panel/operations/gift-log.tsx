@@ -138,7 +138,7 @@ export function GiftLog({
         </table>
         {rows.length === 0 && (
           <Empty icon={<Icon name="gift" />}>
-            {recent.length > 0 ? tr('Không có quà khớp bộ lọc.') : tr('Chưa nhận quà nào trong phiên này.')}
+            {live ? tr('Không có quà khớp bộ lọc.') : tr('Chưa nhận quà nào trong phiên này.')}
           </Empty>
         )}
       </div>

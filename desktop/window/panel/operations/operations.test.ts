@@ -49,6 +49,14 @@ const endSession = async () => {
   await see('Chưa có phiên.');
 };
 
+test('the list of what a live needs follows OBS as it opens and closes the widget', async () => {
+  await see('Chưa có nguồn widget nào mở', '.readiness');
+  const source = await fetch(`${(await panel.snapshot()).overlayUrl}events`);
+  await see('1 nguồn widget đang mở', '.readiness');
+  await source.body?.cancel();
+  await see('Chưa có nguồn widget nào mở', '.readiness');
+});
+
 test('a test run moves the page and the widget alike, and the preview isn’t taken for OBS', async () => {
   await action('test-run').click();
   await see('PC này chưa ghi buổi live nào', 'dialog');
@@ -129,7 +137,7 @@ test('the MC plays every format from the next action, and page, ledger and stati
   await next('Bắt đầu Solo');
   await see('Solo: Bảo Trân');
   await panel.gift(CAKE);
-  await see('30 điểm', '[data-role="round"]');
+  await see('30 điểm', '.standing');
   await next('Kết thúc Solo');
   await next('Đóng Solo');
 

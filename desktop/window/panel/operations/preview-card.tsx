@@ -13,7 +13,7 @@ import { viewOf } from './live-state.ts';
 const ROOMY = matchMedia('(min-height: 860px)');
 
 /** How many times higher than the preview each widget is drawn. */
-const SHRINK: Partial<Record<PresetMode, number>> = { duel: 1.4, solo: 1.5, multipk: 1.4, tudo: 1.8, free: 1.8 };
+const SHRINK: Partial<Record<PresetMode, number>> = { duel: 1.4, solo: 1.5, multipk: 1.4, tudo: 1.3, free: 1.8 };
 
 /** `chosen`: whether the MC wants it unfolded; null until she says. */
 export function PreviewCard({

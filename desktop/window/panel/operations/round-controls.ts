@@ -31,7 +31,7 @@ export interface ControlBlock {
   note?: string;
   head?: string;
   info?: string;
-  /** The scores of more than two, on a line of their own. */
+  /** The points. They have a place of their own, where no name can push them out of sight. */
   standing?: string;
   versus?: Pick<DuelView, 'defender' | 'challenger' | 'votes'>;
   endsAt?: number | null;
@@ -188,7 +188,7 @@ function duelControls(stage: Stage, snapshot: SessionSnapshot): ControlBlock {
       return {
         head: tr('Hồi sinh lượt {0}', [bout]),
         versus: duel,
-        info: `${tr('Hồi sinh')} ${num(revive?.votes)}/${num(revive?.target)}`,
+        standing: `${tr('Hồi sinh')} ${num(revive?.votes)}/${num(revive?.target)}`,
         endsAt,
         rows: [[endRound('revive-end', tr('■ Kết thúc hồi sinh')), close]],
       };
@@ -265,7 +265,7 @@ function soloControls(stage: Stage, solo: SoloView | null): ControlBlock {
     return { head: tr('Solo Stage'), rows: [[performer, start]] };
   }
   const { name } = solo.performer;
-  const info = [
+  const standing = [
     tr('{0} điểm', [num(solo.total)]),
     solo.stageName ? ` · ${solo.stageName}` : '',
     solo.nextTarget ? ` → ${num(solo.nextTarget)}` : '',
@@ -280,13 +280,13 @@ function soloControls(stage: Stage, solo: SoloView | null): ControlBlock {
   const close = button(stage, 'solo-close', tr('Đóng Solo'), (id) => live.solo(id, 'close'));
   switch (solo.phase) {
     case 'base':
-      return { head: tr('Solo: {0}', [name]), info, endsAt: solo.base.endsAt, rows: [[...fever, finish]] };
+      return { head: tr('Solo: {0}', [name]), standing, endsAt: solo.base.endsAt, rows: [[...fever, finish]] };
     case 'fever':
-      return { head: tr('🔥 Fever Time: {0}', [name]), info, endsAt: solo.fever?.endsAt, rows: [[finish]] };
+      return { head: tr('🔥 Fever Time: {0}', [name]), standing, endsAt: solo.fever?.endsAt, rows: [[finish]] };
     case 'after':
-      return { head: tr('Hết giờ Solo: {0}', [name]), info, rows: [[...fever, close]] };
+      return { head: tr('Hết giờ Solo: {0}', [name]), standing, rows: [[...fever, close]] };
     case 'done':
-      return { head: tr('Solo kết thúc: {0}', [name]), info, rows: [[close]] };
+      return { head: tr('Solo kết thúc: {0}', [name]), standing, rows: [[close]] };
   }
 }
 
@@ -323,7 +323,9 @@ function tudoControls(stage: Stage, { tudo, config: { tudo: settings } }: Sessio
     const end = button(stage, 'tudo-end', tr('■ End turn'), (id) => live.tudo(id, 'end'), { tone: 'danger' });
     return {
       head: tr('Lượt {0}: {1} đang diễn', [turn.number, turn.performer.name]),
-      info: [tr('{0} điểm', [num(turn.total)]), goal('ĐẠT MỤC TIÊU {0}', 'mục tiêu {0}')].filter(Boolean).join(' · '),
+      standing: [tr('{0} điểm', [num(turn.total)]), goal('ĐẠT MỤC TIÊU {0}', 'mục tiêu {0}')]
+        .filter(Boolean)
+        .join(' · '),
       endsAt: turn.endsAt,
       rows: [[end, close]],
       board: tudo,

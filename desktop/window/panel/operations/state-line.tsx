@@ -36,7 +36,7 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
         )}
       </div>
       <Badge tone={autoHide.hidden ? 'warn' : ''} title={background}>
-        {background}
+        <span>{background}</span>
       </Badge>
       <Button
         action="hide-toggle"

@@ -38,7 +38,14 @@ export function TopBar({
   };
   useEffect(() => void (cards.current && takePresetDrops(ctx, cards.current)), [ctx]);
   useEffect(() => {
-    cards.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const row = cards.current;
+    if (!row) return;
+    // It tells at once, and again when the row gives way to a longer status or a narrower window.
+    const watcher = new ResizeObserver(() =>
+      row.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    );
+    watcher.observe(row);
+    return () => watcher.disconnect();
   }, [selected?.id, mode]);
 
   return (
