@@ -21,8 +21,5 @@ export const WIDGET_SERVER_HINT = `Dùng địa chỉ https (hoặc http trong m
 
 export const EULER_KEY_HINT = 'Dán khóa API lấy từ trang web của Euler Stream';
 
-export const EXCLUSIVE_GIFT_HELP =
-  'Bấm ô hình hoặc + Chọn quà để chọn từ danh sách quà chính thức của TikTok (tên, giá xu, hình). Gán một quà: người xem tặng quà riêng của Dancer nào thì mọi quà sau của họ tính cho Dancer đó.';
-
 export const GIFT_INTAKE_SUMMARY =
   'Nhận quà qua Euler Stream; người xem tặng quà riêng của Dancer nào thì mọi quà sau của họ tính cho Dancer đó; bài 15s của Dancer nhận quà tự phát.';

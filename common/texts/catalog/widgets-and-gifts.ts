@@ -1,9 +1,4 @@
-import {
-  EXCLUSIVE_GIFT_HELP,
-  INVALID_WIDGET_SERVER,
-  WIDGET_SERVER_EXAMPLE,
-  WIDGET_SERVER_HINT,
-} from '../long-texts.ts';
+import { INVALID_WIDGET_SERVER, WIDGET_SERVER_EXAMPLE, WIDGET_SERVER_HINT } from '../long-texts.ts';
 import type { Entry } from './entry.ts';
 
 export const widgetsAndGifts: readonly Entry[] = [
@@ -109,7 +104,7 @@ export const widgetsAndGifts: readonly Entry[] = [
     '发送模拟礼物 {0}，测试音乐和积分',
   ],
   [
-    EXCLUSIVE_GIFT_HELP,
+    'Bấm ô hình hoặc + Chọn quà để chọn từ danh sách quà chính thức của TikTok (tên, giá xu, hình). Gán một quà: người xem tặng quà riêng của Dancer nào thì mọi quà sau của họ tính cho Dancer đó.',
     "Click a picture or + Choose gift to pick from TikTok's official gift list (name, price in coins, picture). Single-gift binding: after a viewer sends a dancer's exclusive gift, all later gifts of that viewer count for that dancer.",
     '点击图片框或“+ 选择礼物”，从 TikTok 官方礼物列表（名称、金币价格、图片）中选择。单礼物绑定：观众送出某位舞者的专属礼物后，其后续礼物都计给该舞者。',
   ],

@@ -31,7 +31,7 @@ export type VaultErrorCode =
   | 'ROOM_ACCESS_VERSION'
   | 'ROOM_ACCESS_RATE_LIMIT';
 
-export class VaultError extends Error {
+class VaultError extends Error {
   readonly code: VaultErrorCode;
   readonly status: number | undefined;
   readonly retryAfterMs: number | undefined;

@@ -29,7 +29,7 @@ export interface ContextOptions {
 }
 
 /** Where the syncs of one server stand. */
-export class SyncState {
+class SyncState {
   readonly chain = new Chain();
   /** Syncs that have not begun, by room: whoever asks for the same one joins it. */
   readonly waiting = new Map<string, Promise<LibrarySnapshot>>();

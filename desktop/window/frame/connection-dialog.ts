@@ -1,4 +1,5 @@
 import { tr } from '../../../common/texts/i18n.ts';
+import { SERVER_ADDRESS_EXAMPLE } from '../../../common/texts/long-texts.ts';
 import { secretField } from '../access/secret-field.ts';
 import type { Desk } from '../desk.ts';
 import { field, input } from '../kit/controls.ts';
@@ -15,7 +16,7 @@ export function openConnectionDialog(
   const isLocal = mode !== 'company';
   const address = input('url', isLocal ? '' : serverUrl, {
     required: '',
-    placeholder: 'http://192.168.1.10:8787',
+    placeholder: SERVER_ADDRESS_EXAMPLE,
     spellcheck: false,
   });
   const key = secretField(tr('Khóa kết nối'), {
