@@ -1,4 +1,4 @@
-import type { Entry } from './entry.ts';
+import type { Entry, SystemEntry } from './entry.ts';
 
 export const appMessages: readonly Entry[] = [
   // The desktop
@@ -131,4 +131,9 @@ export const appMessages: readonly Entry[] = [
   ['Mã phiên không khớp.', 'The session ID does not match.', '场次 ID 不匹配。'],
   ['Không tìm thấy báo cáo.', 'Report not found.', '找不到报告。'],
   ['Không tìm thấy phiên.', 'Session not found.', '找不到场次。'],
+];
+
+export const serverStates: readonly SystemEntry[] = [
+  ['The server is silent.', 'Máy chủ không trả lời.', '服务器没有响应。', 'The server is not responding.'],
+  ['The server is stopping.', 'Máy chủ đang dừng.', '服务器正在停止。'],
 ];

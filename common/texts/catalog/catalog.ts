@@ -1,6 +1,6 @@
 import type { Language } from '../../bridge.ts';
 import { about } from './about.ts';
-import { appMessages } from './app-messages.ts';
+import { appMessages, serverStates } from './app-messages.ts';
 import { appearance } from './appearance.ts';
 import { audioEngine } from './audio-engine.ts';
 import { boards } from './boards.ts';
@@ -80,6 +80,7 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
     ...panelTestRun,
   ].map(fromVietnamese),
   ...secondMeanings.map(fromEnglish),
+  ...serverStates.map(fromEnglish),
 ];
 
 /**
