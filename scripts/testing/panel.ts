@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Studio, StudioLive } from '../../common/bridge.ts';
+import type { Language, Studio, StudioLive } from '../../common/bridge.ts';
 import type { GiftInfo, TestReceiver } from '../../common/live/live.ts';
 import type { RoomLivePatch } from '../../common/live/live-config.ts';
 import type { Dancer } from '../../common/room/room.ts';
@@ -36,6 +36,7 @@ export interface PanelOptions {
   /** How long TikTok's gift list is. It begins with the named gifts above. */
   gifts?: number;
   config?: RoomLivePatch;
+  language?: Language;
   viewport?: { width: number; height: number };
   /** Runs in the page before its own scripts. */
   prepare?: () => void;
@@ -48,6 +49,7 @@ export async function openPanel({
   dancers = 4,
   gifts = 6,
   config,
+  language,
   viewport = { width: 1440, height: 900 },
   prepare,
 }: PanelOptions = {}) {
@@ -55,6 +57,7 @@ export async function openPanel({
   await mkdir(join(profileDir, 'live'));
   const list = { gifts: giftList(gifts), account: '', roomId: null, locale: 'vi-VN', fetchedAt: Date.now() };
   await writeFile(join(profileDir, 'live', 'gift-list.json'), JSON.stringify(list));
+  if (language) await writeFile(join(profileDir, 'app-preferences.json'), JSON.stringify({ language }));
   const app = await launchApp(profileDir, { program: 'desktop/main/main.ts' });
   const { page } = app;
   const errors: string[] = [];

@@ -206,8 +206,8 @@ export const gameMessages: readonly Entry[] = [
     'No contestants were found. Paste lines of Name | Code | Team | Starting points.',
     '未识别到选手。请按“姓名 | 编号 | 队伍 | 初始积分”逐行粘贴。',
   ],
-  ['Thi công hội (vòng 1–3)', 'Guild contest (rounds 1–3)', '公会赛（第 1–3 轮）'],
-  ['Một vòng solo, Top 3', 'One solo round, top 3', '单轮个人赛，取前 3 名'],
+  ['Thi công hội (vòng 1–3)', 'Guild rounds 1–3', '公会赛（第 1–3 轮）'],
+  ['Một vòng solo, Top 3', 'Solo round, top 3', '单轮个人赛，取前 3 名'],
   ['Đặt tên cho mẫu.', 'Give the template a name.', '请为模板命名。'],
   [
     'Giải chưa có chặng nào để lưu thành mẫu.',

@@ -101,7 +101,7 @@ export const livePanel: readonly Entry[] = [
     'No session yet. Click Start collecting while the room is live, or send a test gift from the @account button.',
     '还没有场次。请在直播时点击“开始接收”，或通过 @账号 按钮发送测试礼物。',
   ],
-  ['Chưa có quà riêng', 'No gift yet', '无专属礼物'],
+  ['Chưa có quà riêng', 'No gift set', '无专属礼物'],
   ['Đang nghỉ', 'Off duty', '休息中'],
   ['Chưa có người tặng quà.', 'No gifters yet.', '还没有人送礼。'],
   ['Lượt thích', 'Likes', '点赞'],

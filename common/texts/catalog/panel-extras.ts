@@ -21,7 +21,7 @@ export const panelExtras: readonly Entry[] = [
     'This feature is coming in a later version. The tools to its left are ready to use.',
     '此功能将在后续版本推出。左侧的工具现在即可使用。',
   ],
-  ['Mục tiêu kim cương (0 = ẩn)', 'Diamond goal (0 = hide)', '钻石目标（0 = 隐藏）'],
+  ['Mục tiêu kim cương (0 = ẩn)', 'Diamond goal (0 = hide)', '钻石（0 = 隐藏）'],
   ['Mục tiêu lượt thích', 'Like goal', '点赞目标'],
   ['Mục tiêu theo dõi mới', 'New follow goal', '新增关注目标'],
   ['Mục tiêu chia sẻ', 'Share goal', '分享目标'],

@@ -6,7 +6,7 @@ export const panelLinks: readonly Entry[] = [
   ['Đám mây Tolvrin', 'Tolvrin Cloud', 'Tolvrin 云端'],
   [
     'Chạy suốt ngày đêm, không cần máy chủ riêng. Mỗi phòng một liên kết, không đổi giữa các buổi live.',
-    'Runs day and night, with no server of your own. One link per room, the same for every live.',
+    'Always on, with no server of your own. Each room keeps one link for every live.',
     '全天候运行，无需自备服务器。每个房间一个链接，每场直播都不变。',
   ],
   ['Máy chủ riêng', 'Own server', '自有服务器'],

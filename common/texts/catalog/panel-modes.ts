@@ -333,7 +333,7 @@ export const panelModes: readonly Entry[] = [
     '例如：开场、团队 PK、压轴个人秀',
   ],
   ['Thiết lập ban đầu', 'Starting settings', '初始设置'],
-  ['Thiết lập đang dùng của {0}', 'Current settings of {0}', '{0} 的当前设置'],
+  ['Thiết lập đang dùng của {0}', 'Current settings of {0}', '“{0}”的当前设置'],
   ['Chép từ phần chơi {0}', 'Copy from the game {0}', '复制自玩法 {0}'],
   [
     'Mỗi phần chơi giữ một bộ thiết lập của chế độ, đặt tên theo giai đoạn của buổi live. Chọn nó ở hàng thẻ trên Vận hành hoặc ở trang chế độ; sửa thiết lập lúc đang dùng phần chơi nào thì lưu vào phần chơi đó.',

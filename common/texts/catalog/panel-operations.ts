@@ -141,7 +141,7 @@ export const panelOperations: readonly Entry[] = [
     'When a round ends (time is up or the MC clicks End round), its unassigned gifts are split evenly among the dancers on stage. Special gifts whose performers the MC picks keep waiting.',
     '一轮结束时（时间到或 MC 点击“结束本轮”），该轮待分配的礼物由场上舞者平分。“由 MC 选择表演者”的特殊礼物仍等待 MC 处理。',
   ],
-  ['Hết giờ vòng: chia đều quà chưa gán', 'Split unassigned at round end', '每轮结束时平分待分配礼物'],
+  ['Hết giờ vòng: chia đều quà chưa gán', 'Split unassigned at round end', '每轮结束时自动平分'],
   ['Chia đều quà chưa gán', 'Split now', '平分待分配礼物'],
   ['Idol nhận quà', 'The guest who got the gift', '收到礼物的嘉宾'],
   ['Chọn Dancer nhận quà này (chia đều)', 'Choose the dancers who share this gift', '选择收到此礼物的舞者（平分）'],
@@ -184,7 +184,7 @@ export const panelOperations: readonly Entry[] = [
   ['{0}/{0} Dancer có quà riêng', '{0}/{0} dancers have an exclusive gift', '{0}/{0} 名舞者有专属礼物'],
   [
     '{0}/{1} Dancer có quà riêng · thiếu: {2}',
-    '{0}/{1} have an exclusive gift · missing: {2}',
+    '{0}/{1} gifts set · missing: {2}',
     '{0}/{1} 名舞者有专属礼物 · 缺少：{2}',
   ],
   ['Widget trên PC chưa chạy', "Widgets aren't running on this PC", '本机挂件未运行'],
@@ -292,6 +292,7 @@ export const panelOperations: readonly Entry[] = [
   ['thiết lập đang dùng', 'settings in use', '设置使用中'],
 
   // Statistics and backups
+  ['Duel', 'Duel', '攻守擂'],
   ['Đã sao lưu.', 'Backup done.', '已备份。'],
   ['Sao lưu tự động', 'Automatic backup', '自动备份'],
   ['Sao lưu ngay', 'Back up now', '立即备份'],

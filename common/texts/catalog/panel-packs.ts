@@ -268,7 +268,7 @@ export const panelPacks: readonly Entry[] = [
     '无法获取文件在本机的路径。',
   ],
   ['Không kiểm tra được tệp này.', 'Could not check this file.', '无法检查此文件。'],
-  ['Thay ảnh trong bộ {0}', 'Replace pictures in {0}', '替换图片包 {0} 中的图片'],
+  ['Thay ảnh trong bộ {0}', 'Replace pictures in {0}', '替换“{0}”中的图片'],
   [
     'Ảnh thay tệp cùng tên trong bộ (không phân biệt hoa thường, dấu; đuôi có thể khác: nen-t1.webp thay nen-t1.png). Ảnh khác cỡ thì cỡ của lớp, khung hoặc tấm chữ trong manifest đổi theo: kiểm tra lại vị trí. Vòng xanh: lỗ avatar tìm thấy trên khung mới; vòng vàng nét đứt: khung mới không có lỗ kín, avatar giữ vị trí cũ theo cỡ mới. Tấm chữ giữ ô chữ theo tỉ lệ (khung xanh nét đứt).',
     "A picture replaces the pack's file of the same name (case and accents don't matter; the extension may differ: nen-t1.webp replaces nen-t1.png). If its size differs, the size of the layer, frame or name plate in the manifest follows: check its position. Green circle: the avatar hole found in the new frame; dashed yellow circle: no closed hole, so the avatar keeps its old place at the new size. A name plate keeps its text box in proportion (dashed blue box).",
