@@ -229,6 +229,18 @@ test('draws the scenes of a tournament', async () => {
   await fixed.close();
 });
 
+test("sets a card's text smaller before it breaks a word", async () => {
+  const card = { ...full.extras.profileBorder.cards[0]!, layout: 'doc', frame: null, text: 'CHAMPION' } as const;
+  const page = await open('view=profile&card=d0', extras({ profileBorder: { cards: [card] } }));
+  const lines = await page.locator('.pf-text').evaluate((text) => {
+    const range = document.createRange();
+    range.selectNodeContents(text);
+    return range.getClientRects().length;
+  });
+  assert.equal(lines, 1);
+  await page.close();
+});
+
 test('gives a profile card the size of its geometry, and does without the pictures that never come', async () => {
   const asked: string[] = [];
   const picture = (address: string) => (address.includes('frame') && asked.push(address) ? null : PICTURE);
