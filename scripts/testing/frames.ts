@@ -20,7 +20,8 @@ export function framePicture(width: number, height: number, d: number, color = '
 export async function writeManyFrames(folder: string, side: number): Promise<string> {
   const write = async (number: number) => {
     const color = `#${(0x402000 + number * 40_503).toString(16).padStart(7, '0').slice(1)}`;
-    writeBytes(join(folder, `khung-${number}.png`), await framePicture(side, side, 0.6 * side, color));
+    const hole = (number % 2 ? 0.5 : 0.75) * side;
+    writeBytes(join(folder, `khung-${number}.png`), await framePicture(side, side, hole, color));
     if (number <= 100) writeBytes(join(folder, 'chữ', `chu-ngang-${number}.png`), await picture(300, 100, color));
   };
   await Promise.all(Array.from({ length: 300 }, (_, index) => write(index + 1)));

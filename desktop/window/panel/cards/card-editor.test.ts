@@ -23,6 +23,12 @@ await showCardEditor(panel);
 const blocks = page.locator('.card-block');
 const fieldOf = (place: number, name: string) => blocks.nth(place).locator(`[data-field="${name}"]`);
 const tile = (frame: string) => page.locator(`[data-frame="${frame}"] [role="option"]`);
+/** What the tiles show through their holes. */
+const tileAvatar = () =>
+  page.locator('.blank > .tile-avatar').evaluate((disc) => ({
+    letter: getComputedStyle(disc, '::before').content,
+    picture: getComputedStyle(disc).backgroundImage,
+  }));
 const storedCards = async (roomId?: string) => (await panel.snapshot(roomId)).config.extras.profileBorder.cards;
 
 async function startWith(cards: ProfileCardConfig[]): Promise<void> {
@@ -52,10 +58,11 @@ test('a new card is typed in, gets a Dancer and a frame, and its widget follows'
   const avatar = { source: 'dancer', ref: 'dancer-1' } as const;
   const edits = { text: 'một\nhai ba!', name: 'Thảo My', avatar, frame: 'khung-mau/khung-1' };
   assert.deepEqual(card, testCard(1, { ...edits, id: card?.id ?? '' }));
-  assert.equal(await page.locator('[aria-selected="true"][role="option"] .st-avatar').textContent(), 'T');
+  assert.equal(await tile('khung-mau/khung-1').getAttribute('aria-selected'), 'true');
+  assert.match((await tileAvatar()).letter, /^"T"/);
 });
 
-test('an uploaded picture becomes the avatar; a failed upload changes nothing', async () => {
+test('an uploaded picture becomes the avatar; a failed upload changes nothing, a lost picture leaves the letter', async () => {
   await startWith([testCard(2)]);
   await panel.refuse({ uploadAvatar: 'Không đọc được ảnh này.' });
   await fieldOf(0, 'avatar').selectOption('upload');
@@ -67,8 +74,11 @@ test('an uploaded picture becomes the avatar; a failed upload changes nothing', 
   await fieldOf(0, 'avatar').selectOption('upload');
   await page.frameLocator('.card-block iframe').locator('img[src*="avatar/u/"]').waitFor();
   assert.equal(await fieldOf(0, 'avatar').locator(':checked').textContent(), 'Ảnh đã tải lên');
-  await page.waitForFunction(
-    () => document.querySelector<HTMLImageElement>('.frame-grid .st-avatar img')?.naturalWidth,
+  assert.match((await tileAvatar()).picture, /^url\("http:.*avatar\/u\/[0-9a-f]{64}"\)$/);
+
+  await startWith([testCard(9, { name: 'Mất', avatar: { source: 'upload', ref: 'a'.repeat(64) } })]);
+  await page.waitForFunction(() =>
+    getComputedStyle(document.querySelector('.tile-avatar')!, '::before').content.startsWith('"M"'),
   );
 });
 
@@ -85,10 +95,7 @@ test('the grid is searched, and names a frame that is gone and a pack that is br
     await panel.field('frame-search').fill(query);
     await page.getByText(status).waitFor();
     const shown = await page.locator('.frame-cell:visible [role="option"]').allTextContents();
-    assert.deepEqual(
-      shown,
-      captions.map((caption) => `?${caption}`),
-    );
+    assert.deepEqual(shown, captions);
   }
 });
 

@@ -11,15 +11,31 @@ import { CardEdits } from './card-edits.ts';
 import { SharedLinks } from './card-links.tsx';
 import { FrameGrid } from './frame-grid.tsx';
 
+/** What the MC finds again after a look at another tab. */
+interface View {
+  query: string;
+  areLinksOpen: boolean;
+}
+
+interface EditorProps extends View {
+  ctx: LivePageContext;
+  edits: CardEdits;
+  setView(changes: Partial<View>): void;
+}
+
 /** The room's profile cards beside the frames they can wear. In a `PageFrame` it takes the height that is left. */
 export function createCardEditor(ctx: LivePageContext): LivePage {
   const edits = new CardEdits(ctx);
-  return { render: () => <CardEditor ctx={ctx} edits={edits} /> };
+  let view: View = { query: '', areLinksOpen: false };
+  const setView = (changes: Partial<View>) => {
+    view = { ...view, ...changes };
+    ctx.redraw();
+  };
+  return { render: () => <CardEditor ctx={ctx} edits={edits} {...view} setView={setView} /> };
 }
 
-function CardEditor({ ctx, edits }: { ctx: LivePageContext; edits: CardEdits }) {
+function CardEditor({ ctx, edits, query, areLinksOpen, setView }: EditorProps) {
   const root = useFileDrop<HTMLDivElement>((drop) => ctx.act(() => importDroppedFrames(ctx, drop)));
-  const [areLinksOpen, setLinksOpen] = useState(false);
   const [addedId, setAddedId] = useState<string>();
   useLayoutEffect(() => {
     root.current?.querySelector<HTMLElement>(`[data-card="${addedId}"] textarea`)?.focus();
@@ -37,7 +53,7 @@ function CardEditor({ ctx, edits }: { ctx: LivePageContext; edits: CardEdits }) 
           action="shared-links"
           title={tr('Một liên kết hiện mọi thẻ cùng lúc, và ghi chú về liên kết')}
           aria-expanded={areLinksOpen}
-          onClick={() => setLinksOpen(!areLinksOpen)}
+          onClick={() => setView({ areLinksOpen: !areLinksOpen })}
         >
           {areLinksOpen ? tr('Liên kết chung ▴') : tr('Liên kết chung ▾')}
         </Button>
@@ -63,7 +79,7 @@ function CardEditor({ ctx, edits }: { ctx: LivePageContext; edits: CardEdits }) 
             )}
           </p>
         </div>
-        <FrameGrid ctx={ctx} edits={edits} />
+        <FrameGrid ctx={ctx} edits={edits} query={query} onSearch={(text) => setView({ query: text })} />
       </div>
     </div>
   );

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useMemo, useState } from 'preact/hooks';
+import { useEffect, useMemo, useState } from 'preact/hooks';
 import { UPLOAD_PACK } from '../../../../common/live/packs/names.ts';
 import type { FrameSummary, SkinPackSummary } from '../../../../common/live/packs/views.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
@@ -19,11 +19,6 @@ interface GridProps {
   edits: CardEdits;
 }
 
-/** Letter and picture of the avatar in every tile; its colour is inherited from the grid. */
-interface Face extends Omit<TileAvatar, 'color'> {
-  onError(): void;
-}
-
 /** A pack's frames as the search leaves them. */
 interface Group {
   pack: SkinPackSummary;
@@ -31,21 +26,22 @@ interface Group {
 }
 
 /** Every frame of this PC as the selected card would wear it. */
-export function FrameGrid({ ctx, edits }: GridProps) {
+export function FrameGrid({
+  ctx,
+  edits,
+  query,
+  onSearch,
+}: GridProps & { query: string; onSearch(query: string): void }) {
   const snapshot = ctx.snap();
   const { skins, overlayUrl } = snapshot;
   const { selected } = edits;
   const chosen = selected?.frame;
-  const [query, setQuery] = useState('');
-  const [failedPicture, setFailedPicture] = useState<string | null>(null);
-  const { picture, color, letter } = tileAvatar(selected, ctx.dancers(), snapshot);
-  const shown = picture === failedPicture ? null : picture;
-  const face = useMemo(() => ({ picture: shown, letter, onError: () => setFailedPicture(shown) }), [shown, letter]);
+  const avatar = useAvatarStyle(tileAvatar(selected, ctx.dancers(), snapshot));
   const groups = useMemo(() => search(usablePacks(snapshot, 'frame'), query), [skins, query]);
   // Hundreds of tiles: neither a gift nor a key in a card's field has to pass them.
   const tiles = useMemo(
-    () => groups.map((group) => <PackGroup key={group.pack.id} {...{ ctx, edits, group, face, chosen }} />),
-    [groups, face, chosen, overlayUrl],
+    () => groups.map((group) => <PackGroup key={group.pack.id} {...{ ctx, edits, group, chosen }} />),
+    [groups, chosen, overlayUrl],
   );
   const all = groups.flatMap((group) => group.tiles);
   const broken = skinPacks(snapshot, 'frame').filter(({ error }) => error);
@@ -59,7 +55,7 @@ export function FrameGrid({ ctx, edits }: GridProps) {
           placeholder={tr('Tìm theo mã khung, nhãn hoặc tên bộ')}
           aria-label={tr('Tìm theo mã khung, nhãn hoặc tên bộ')}
           value={query}
-          onInput={setQuery}
+          onInput={onSearch}
         />
         <output class="hint">
           {all.length > 0 && tr('{0}/{1} khung', [all.filter(({ isFound }) => isFound).length, all.length])}
@@ -72,13 +68,13 @@ export function FrameGrid({ ctx, edits }: GridProps) {
             {tr('Khung đang chọn ({0}) không còn trên PC; widget đang hiện mẫu trống.', [chosen])}
           </p>
         )}
-        <div class="frame-grid" role="listbox" aria-label={tr('Chọn khung')} style={ownColor(color)}>
+        <div class="frame-grid" role="listbox" aria-label={tr('Chọn khung')} style={avatar}>
           <section>
             <h4>{tr('Không dùng ảnh')}</h4>
             <div class="frame-cell">
               <Tile title={tr('Mẫu trống')} isChosen={chosen === null} onClick={() => edits.chooseFrame(null)}>
                 <span class="tile-art blank">
-                  <Disc face={face} left={0} top={0} size={TILE} />
+                  <Disc left={0} top={0} size={TILE} />
                 </span>
                 {tr('Mẫu trống')}
               </Tile>
@@ -106,6 +102,24 @@ export function FrameGrid({ ctx, edits }: GridProps) {
   );
 }
 
+/** The tiles inherit their avatar from the grid: for another one, none of them is drawn again. */
+function useAvatarStyle({ picture, color, letter }: TileAvatar): Record<string, string> {
+  const [failed, setFailed] = useState<string | null>(null);
+  useEffect(() => {
+    // A background doesn't tell when it fails.
+    if (picture) Object.assign(new Image(), { onerror: () => setFailed(picture), src: picture });
+  }, [picture]);
+  const shown = picture === failed ? null : picture;
+  return useMemo(
+    () => ({
+      ...ownColor(color),
+      '--letter': shown ? '""' : JSON.stringify(letter),
+      '--picture': shown ? `url(${JSON.stringify(shown)})` : 'none',
+    }),
+    [shown, color, letter],
+  );
+}
+
 /** Frames are numbered on across the packs, and keep their numbers in a search. */
 function search(packs: readonly SkinPackSummary[], query: string): Group[] {
   const wanted = query.trim().toLowerCase();
@@ -121,8 +135,14 @@ function search(packs: readonly SkinPackSummary[], query: string): Group[] {
   }));
 }
 
-function PackGroup({ group, chosen, ...props }: GridProps & { group: Group; face: Face; chosen?: string | null }) {
+function PackGroup({ group, chosen, ...props }: GridProps & { group: Group; chosen?: string | null }) {
   const { pack, tiles } = group;
+  const cell = ({ isFound, ...tile }: Group['tiles'][number], isChosen: boolean) => (
+    <div key={tile.value} class="frame-cell" hidden={!isFound} data-frame={tile.value}>
+      <FrameTile {...props} {...tile} isChosen={isChosen} isRemovable={pack.id === UPLOAD_PACK} />
+    </div>
+  );
+  const unmarked = useMemo(() => tiles.map((tile) => cell(tile, false)), [tiles, props.ctx.overlayUrl()]);
   return (
     <section hidden={!tiles.some(({ isFound }) => isFound)} data-pack={pack.id}>
       <h4>
@@ -130,11 +150,7 @@ function PackGroup({ group, chosen, ...props }: GridProps & { group: Group; face
         <Badge>v{pack.version ?? 1}</Badge>
         {pack.reference > 0 && <Badge tone="warn">{tr('MẪU THỬ')}</Badge>}
       </h4>
-      {tiles.map(({ isFound, ...tile }) => (
-        <div key={tile.value} class="frame-cell" hidden={!isFound} data-frame={tile.value}>
-          <FrameTile {...props} {...tile} isChosen={tile.value === chosen} isRemovable={pack.id === UPLOAD_PACK} />
-        </div>
-      ))}
+      {tiles.map((tile, index) => (tile.value === chosen ? cell(tile, true) : unmarked[index]))}
     </section>
   );
 }
@@ -145,10 +161,9 @@ function FrameTile({
   frame,
   value,
   number,
-  face,
   isChosen,
   isRemovable,
-}: GridProps & Omit<Group['tiles'][number], 'isFound'> & { face: Face; isChosen: boolean; isRemovable: boolean }) {
+}: GridProps & Omit<Group['tiles'][number], 'isFound'> & { isChosen: boolean; isRemovable: boolean }) {
   const url = ctx.overlayUrl(frame.url);
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
   return useMemo(() => {
@@ -161,7 +176,7 @@ function FrameTile({
       <>
         <Tile title={frame.id} isChosen={isChosen} onClick={() => edits.chooseFrame(value)}>
           <span class="tile-art">
-            <Disc face={face} left={left} top={top} size={d * scale} />
+            <Disc left={left} top={top} size={d * scale} />
             {url && url === failedUrl && <span class="lost">?</span>}
             {url && url !== failedUrl && (
               <img
@@ -180,7 +195,7 @@ function FrameTile({
         {isRemovable && <FrameRemoveButton ctx={ctx} frameId={frame.id} />}
       </>
     );
-  }, [frame, number, face, isChosen, url, failedUrl]);
+  }, [frame, number, isChosen, url, failedUrl]);
 }
 
 function Tile({
@@ -195,14 +210,6 @@ function Tile({
   return <button type="button" role="option" aria-selected={isChosen} {...button} />;
 }
 
-function Disc({ face, left, top, size }: { face: Face; left: number; top: number; size: number }) {
-  return (
-    <span class="st-avatar" style={{ left: `${left}px`, top: `${top}px`, '--size': `${size}px` }}>
-      {face.picture ? (
-        <img alt="" loading="lazy" decoding="async" draggable={false} src={face.picture} onError={face.onError} />
-      ) : (
-        face.letter
-      )}
-    </span>
-  );
+function Disc({ left, top, size }: { left: number; top: number; size: number }) {
+  return <span class="tile-avatar" style={{ left: `${left}px`, top: `${top}px`, '--size': `${size}px` }} />;
 }

@@ -36,14 +36,16 @@ export async function analyse(picture: Blob, wanted: Wanted): Promise<Analysis> 
   }
 }
 
+/** Frames come in sets of one size, and a new canvas for each would cost half as much again. It ends with the thread. */
+let sheet: OffscreenCanvasRenderingContext2D | undefined;
+
 function pixelsOf(bitmap: ImageBitmap): Uint8ClampedArray {
-  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
-  const context = canvas.getContext('2d', { willReadFrequently: true })!;
-  context.drawImage(bitmap, 0, 0);
-  const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height);
-  // Gives its memory back now.
-  canvas.width = 0;
-  return data;
+  const { width, height } = bitmap;
+  sheet ??= new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  if (sheet.canvas.width === width && sheet.canvas.height === height) sheet.clearRect(0, 0, width, height);
+  else Object.assign(sheet.canvas, { width, height });
+  sheet.drawImage(bitmap, 0, 0);
+  return sheet.getImageData(0, 0, width, height).data;
 }
 
 function smallBitmap(bitmap: ImageBitmap): Promise<ImageBitmap> {

@@ -34,6 +34,7 @@ export function findAvatarHole(rgba: Uint8ClampedArray, width: number, height: n
 function findSeed(rgba: Uint8ClampedArray, width: number, height: number): number | null {
   const cx = Math.floor(width / 2);
   const cy = Math.floor(height / 2);
+  if (isClear(rgba, cy * width + cx)) return cy * width + cx;
   const reach = Math.floor(SEED_REACH * Math.min(width, height));
   let seed: number | null = null;
   let nearest = reach ** 2 + 1;
@@ -50,31 +51,39 @@ function findSeed(rgba: Uint8ClampedArray, width: number, height: number): numbe
 
 /** The box around the clear pixels that hang together with the seed; null when they reach the picture's edge. */
 function closedRegion(rgba: Uint8ClampedArray, width: number, height: number, seed: number) {
-  // A frame has up to four million pixels: nothing is allocated in the loop.
+  // A frame has up to four million pixels: they are taken a run of a row at a time, and nothing is allocated in the loop.
   const isSeen = new Uint8Array(width * height);
   const waiting = new Int32Array(width * height);
   let count = 0;
-  const visit = (pixel: number) => {
-    if (isSeen[pixel] || !isClear(rgba, pixel)) return;
-    isSeen[pixel] = 1;
-    waiting[count++] = pixel;
-  };
   let [left, right, top, bottom] = [width, 0, height, 0];
-  visit(seed);
+
+  /** Takes the runs that reach into `from` to `to`. False when one of them touches the edge. */
+  function takeRuns(from: number, to: number): boolean {
+    const y = Math.floor(from / width);
+    const rowStart = y * width;
+    const rowEnd = rowStart + width - 1;
+    for (let pixel = from; pixel <= to; pixel++) {
+      if (isSeen[pixel] || !isClear(rgba, pixel)) continue;
+      let first = pixel;
+      while (first > rowStart && isClear(rgba, first - 1)) first--;
+      while (pixel < rowEnd && isClear(rgba, pixel + 1)) pixel++;
+      if (first === rowStart || pixel === rowEnd || y === 0 || y === height - 1) return false;
+      isSeen.fill(1, first, pixel + 1);
+      waiting[count++] = first;
+      waiting[count++] = pixel;
+      left = Math.min(left, first - rowStart);
+      right = Math.max(right, pixel - rowStart);
+      top = Math.min(top, y);
+      bottom = Math.max(bottom, y);
+    }
+    return true;
+  }
+
+  if (!takeRuns(seed, seed)) return null;
   while (count > 0) {
-    const pixel = waiting[--count]!;
-    const x = pixel % width;
-    const y = (pixel - x) / width;
-    if (x === 0 || y === 0 || x === width - 1 || y === height - 1) return null;
-    if (x < left) left = x;
-    if (x > right) right = x;
-    if (y < top) top = y;
-    if (y > bottom) bottom = y;
-    // Along the row first, as the pixels lie in memory.
-    visit(pixel - width);
-    visit(pixel + width);
-    visit(pixel - 1);
-    visit(pixel + 1);
+    const last = waiting[--count]!;
+    const first = waiting[--count]!;
+    if (!takeRuns(first - width, last - width) || !takeRuns(first + width, last + width)) return null;
   }
   return { x: left, y: top, w: right - left + 1, h: bottom - top + 1 };
 }

@@ -2,7 +2,7 @@ import type { PlateSide } from '../../../../common/live/packs/manifest.ts';
 import { foldName, stemOf } from '../../../../common/live/packs/names.ts';
 
 /** Positions in the list of names. */
-export interface FrameFiles {
+interface FrameFiles {
   frames: { index: number; plateH: number | null; plateV: number | null }[];
   /** The plates that found no frame. */
   unused: number[];

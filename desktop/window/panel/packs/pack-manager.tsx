@@ -5,7 +5,7 @@ import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
 import { confirmDialog } from '../../kit/dialog.ts';
 import { Dialog } from '../../kit/dialog-view.tsx';
-import { num } from '../../kit/format.ts';
+import { dotted, num } from '../../kit/format.ts';
 import { Badge, Empty } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { useFileDrop } from './file-drop.ts';
@@ -77,7 +77,7 @@ function PackManager({ ctx, close }: { ctx: LivePageContext; close(): void }) {
 function PackRow({ ctx, pack, busy, run }: Actions & { ctx: LivePageContext; pack: SkinPackSummary }) {
   const { id, version, author, owner, license, error } = pack;
   const row = useFileDrop<HTMLLIElement>((drop) => run(() => replaceByDropped(ctx, pack, drop)), !busy && !error);
-  const about = [id, version && `v${version}`, author, owner, license].filter(Boolean).join(' · ');
+  const about = dotted(id, version !== null && `v${version}`, author, owner, license);
   return (
     <li ref={row} class={error ? 'broken' : ''} data-pack={id}>
       <div class="pack-texts">

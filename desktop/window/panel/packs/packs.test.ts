@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import type { Studio } from '../../../../common/bridge.ts';
 import { UPLOAD_PACK } from '../../../../common/live/packs/names.ts';
+import { shippedFile } from '../../../../common/node/shipped-files.ts';
 import { countBitmaps } from '../../../../scripts/testing/bitmaps.ts';
 import {
   dropFiles,
@@ -58,7 +60,7 @@ test('a dropped folder is shown as it would be imported, and goes in once the ri
   const counts = ['2 khung', '3 tấm chữ ghép được', 'Bỏ qua 3', '0 trùng ảnh tham khảo', '0 đã có'];
   assert.deepEqual(await counters(), counts);
   assert.deepEqual(await dialog.locator('.planned-frames li').allTextContents(), ['7NgangLỗ hở', 'khung-01NgangDọc']);
-  await dropFiles(dialog, [given('few')]);
+  await dropFiles(page.locator('#rooms-trigger'), [given('few')]);
   await panel.notice('Đang nhập khung');
 
   await panel.field('uploader').fill('Lan');
@@ -145,6 +147,29 @@ test('the manager imports and removes packs, and takes pictures only for one tha
   await panel.action('close').click();
 });
 
+test('reference art is marked and needs no rights, until approved art replaces it', async () => {
+  const sample = writeBytes(given('mau.png'), readFileSync(shippedFile('desktop/live/reference-sample.png')));
+  await dropFiles(editor, [sample]);
+  assert.equal((await counters())[3], '1 trùng ảnh tham khảo');
+  await dialog.locator('.planned-frames').getByText('MẪU THỬ').waitFor();
+  assert.equal(await panel.field('rights').count(), 0);
+  await panel.field('uploader').fill('');
+  await send.click();
+  const mark = page.locator('.frame-grid').getByText('MẪU THỬ');
+  await mark.waitFor();
+
+  await panel.action('pack-manager').click();
+  await packRow(UPLOAD_PACK).getByText('còn 1 ảnh tham khảo').waitFor();
+  await dropFiles(packRow(UPLOAD_PACK), [writeBytes(given('k-mau.png'), await framePicture(200, 160, 90))]);
+  assert.equal((await counters())[2], 'Ảnh tham khảo trong bộ: 1 → 0');
+  await dialog.getByText('nhãn MẪU THỬ không còn').waitFor();
+  await agreeAndSend();
+  await mark.waitFor({ state: 'detached' });
+  await panel.live.skins('remove', UPLOAD_PACK);
+  await packRow(UPLOAD_PACK).waitFor({ state: 'detached' });
+  await panel.action('close').click();
+});
+
 test('400 dropped files go in, three whole bitmaps at a time; a card wears one, and a picked picture replaces it', async () => {
   const folder = await writeManyFrames(given('many'), 128);
   await dropFiles(editor, [folder]);
@@ -162,6 +187,8 @@ test('400 dropped files go in, three whole bitmaps at a time; a card wears one, 
   assert.ok([1, 2, 3].includes(await bitmaps.mostWhole()));
   await agreeAndSend();
   await page.click(`[data-frame="${UPLOAD_PACK}/k-khung-77"] [role="option"]`);
+  // No frame is seen through the one before it.
+  assert.ok((await uploaded()).every(({ avatar }, index) => avatar[2] === (index % 2 ? 102 : 70)));
   const worn = (width: number) => document.querySelector<HTMLImageElement>('.pf-frame')?.naturalWidth === width;
   const widget = await (await page.waitForSelector('.card-block iframe')).contentFrame();
   await widget?.waitForFunction(worn, 128);

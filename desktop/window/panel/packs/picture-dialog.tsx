@@ -14,7 +14,7 @@ import { Preparation, type Progress } from './preparation.ts';
 const UPLOADER_KEY = 'live-frame-uploader';
 
 /** Pictures on their way into a pack. Texts are translated. */
-export interface PictureJob {
+interface PictureJob {
   title: string;
   /** How many files were given. */
   files: number;
@@ -23,7 +23,7 @@ export interface PictureJob {
   /** The main button's text while there is no proposal. */
   action: string;
   prepare(work: Preparation): Promise<Proposal>;
-  /** More files were dropped on the dialog. */
+  /** More files were dropped while the dialog is open. */
   onDrop?(): void;
 }
 
@@ -35,8 +35,8 @@ export interface Proposal {
   status: string;
   action: string;
   view: ComponentChildren;
-  /** What becomes of reference pictures. */
-  referenceNote: string | null;
+  /** What becomes of reference pictures, where the view doesn't say it. */
+  referenceNote?: string | null;
   send(consent: Consent): Promise<Outcome>;
 }
 
@@ -56,7 +56,11 @@ function PictureDialog({ ctx, job, close }: { ctx: LivePageContext; job: Picture
   const [uploader, setUploader] = useState(() => quietly(() => localStorage.getItem(UPLOADER_KEY)) ?? '');
   const [isConfirmed, setConfirmed] = useState(false);
   const [busy, setBusy] = useState(false);
-  const body = useFileDrop<HTMLDivElement>(() => job.onDrop?.(), job.onDrop !== undefined);
+  // The dialog's own element: it also gets what is dropped on the dimmed page around it.
+  const dropPlace = useFileDrop<HTMLDialogElement>(() => job.onDrop?.(), job.onDrop !== undefined);
+  const findDropPlace = (part: HTMLElement | null) => {
+    dropPlace.current = part?.closest('dialog') ?? null;
+  };
   const consent = { uploader: uploader.trim(), rightsConfirmed: isConfirmed };
   const isReady = proposal?.count && (!proposal.needRights || (isConfirmed && consent.uploader !== ''));
 
@@ -83,7 +87,7 @@ function PictureDialog({ ctx, job, close }: { ctx: LivePageContext; job: Picture
   );
   return (
     <Dialog title={job.title} class="wide picture-dialog" busy={busy} footer={footer}>
-      <div class="picture-plan" ref={body}>
+      <div class="picture-plan" ref={findDropPlace}>
         <p role="status">{proposal?.status ?? progress?.status ?? tr('Đang đọc {0} tệp…', [job.files])}</p>
         {proposal?.view ?? <progress value={progress?.done ?? 0} max={progress?.total || 1} />}
         <p class="hint">{job.legend}</p>

@@ -44,7 +44,6 @@ function propose(ctx: LivePageContext, replacement: Replacement): Proposal {
         : tr('Không có ảnh nào thay được.'),
     action: tr('Thay {0} ảnh', [count]),
     view: <PlanView {...replacement} />,
-    referenceNote: count > 0 ? referenceNote(pack, plan.referenceAfter) : null,
     async send(consent) {
       const { replaced, skipped } = await ctx.live.skins('replace', { ...consent, id: pack.id, items: plan.items });
       const notice =
@@ -66,6 +65,7 @@ function referenceNote({ kind, reference }: SkinPackSummary, after: number): str
 function PlanView({ pack, given, plan: { rows, items, referenceAfter } }: Replacement) {
   const skipped = rows.length - items.length + given.ignored + given.unreadable;
   const leftOut = leftOutLines(given, REPLACE_LIMITS.batch).join(' ');
+  const note = items.length > 0 && referenceNote(pack, referenceAfter);
   return (
     <>
       <div class="line picture-counts">
@@ -81,6 +81,7 @@ function PlanView({ pack, given, plan: { rows, items, referenceAfter } }: Replac
         ))}
       </ul>
       {leftOut && <p class="hint">{leftOut}</p>}
+      {note && <p class="reference-note">{note}</p>}
     </>
   );
 }
