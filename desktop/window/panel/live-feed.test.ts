@@ -30,7 +30,8 @@ async function openFeed(t: TestContext) {
     await window.gate;
     return value;
   };
-  const setRoom = (id: string, patch: RoomLivePatch) => answer(`setRoom ${id}`, () => live.rooms.setRoomConfig(id, patch));
+  const setRoom = (id: string, patch: RoomLivePatch) =>
+    answer(`setRoom ${id}`, () => live.rooms.setRoomConfig(id, patch));
   const toast = (message: string) => void notices.push(message);
   const feed: LiveFeed = new LiveFeed({
     live: {
@@ -142,7 +143,8 @@ test('a warning is told on any page, a stopped capture once, and failing picture
     { state: 'error', message: 'Sai khóa.' },
     { state: 'error', message: null },
   ];
-  for (const state of states) feed.handleEvent({ kind: 'status', status: { ...feed.shown!.snapshot.status, ...state } });
+  for (const state of states)
+    feed.handleEvent({ kind: 'status', status: { ...feed.shown!.snapshot.status, ...state } });
   assert.deepEqual(notices.splice(0), ['Ổ đĩa đầy.', 'Sai khóa.', 'Sai khóa.', 'Thu quà đã dừng.']);
 
   Object.assign(window, { visible: true, avatarFailure: 'Tệp bị chiếm.' });
@@ -154,7 +156,11 @@ test('a warning is told on any page, a stopped capture once, and failing picture
   assert.deepEqual([notices, calls.filter((call) => call.startsWith('setAvatars')).length], [['Tệp bị chiếm.'], 2]);
 });
 
-const duelOptions = { stored: ({ config }: Snapshot) => config.duel, patch: (duel: DuelSettings) => ({ duel }), preset: 'duel' } as const;
+const duelOptions = {
+  stored: ({ config }: Snapshot) => config.duel,
+  patch: (duel: DuelSettings) => ({ duel }),
+  preset: 'duel',
+} as const;
 
 test('a draft outlasts every snapshot older than its save, and keeps what is typed meanwhile', async (t) => {
   const { live, feed, drafts, window, shut, pass } = await openFeed(t);
@@ -194,6 +200,18 @@ test('what is typed during a save goes to the room that is left, never to the ne
   drafts.reset();
   await feed.refresh();
   await pass(1000);
-  const saved = ['dance', 'sample'].map((id) => live.rooms.roomConfig(id).duel).map(({ boutSec, reviveSec }) => [boutSec, reviveSec]);
-  assert.deepEqual([saved, duel.value.boutSec, notices], [[[90, 20], [60, 30]], 60, []]);
+  const saved = ['dance', 'sample']
+    .map((id) => live.rooms.roomConfig(id).duel)
+    .map(({ boutSec, reviveSec }) => [boutSec, reviveSec]);
+  assert.deepEqual(
+    [saved, duel.value.boutSec, notices],
+    [
+      [
+        [90, 20],
+        [60, 30],
+      ],
+      60,
+      [],
+    ],
+  );
 });

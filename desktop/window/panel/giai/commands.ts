@@ -2,7 +2,7 @@ import type { GiaiScene, GiaiStageView, GiaiView } from '../../../../common/live
 import { tr } from '../../../../common/texts/i18n.ts';
 import { confirmDialog } from '../../kit/dialog.ts';
 import type { LivePageContext } from '../context.ts';
-import type { Control } from '../operations/next-action.ts';
+import type { Control } from '../parts/next-action.ts';
 import { adjustDialog } from './adjust-dialog.tsx';
 import { Review, upNext } from './run-rules.ts';
 

@@ -4,10 +4,10 @@ import { EULER_KEY_HINT } from '../../../../common/texts/long-texts.ts';
 import { Button, Field, Input, Toggle } from '../../kit/control-views.tsx';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import type { LivePageContext } from '../context.ts';
+import type { Control } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { autoplay } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
-import type { Control } from './next-action.ts';
 
 type NextDialog = (ctx: LivePageContext) => Promise<unknown>;
 

@@ -6,7 +6,7 @@ import { clock, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { ownColor } from '../../kit/views.tsx';
 import { Countdown } from '../parts/clock.tsx';
-import { ControlButton } from './controls.tsx';
+import { ControlButton } from '../parts/controls.tsx';
 import type { ControlBlock, RowItem } from './round-controls.ts';
 
 export function ControlsCard({ block, showSession }: { block: ControlBlock; showSession(): void }) {

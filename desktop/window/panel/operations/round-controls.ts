@@ -5,8 +5,8 @@ import type { Options } from '../../kit/controls.ts';
 import { clock, mmss, num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
 import type { SessionSnapshot, Snapshot } from '../live-feed.ts';
+import type { Control } from '../parts/next-action.ts';
 import { roundDuration, roundDurationOptions } from '../stored-choices.ts';
-import type { Control } from './next-action.ts';
 
 // What can be done with the round or match in view, as data. The rules of the games are the live side's.
 

@@ -6,11 +6,11 @@ import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { hideStatusText, toggledText } from '../on-air/hide-status.ts';
 import { Countdown, useNow } from '../parts/clock.tsx';
+import { ControlButton } from '../parts/controls.tsx';
+import { type Control, nextSource } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { openLiveConnection, startControl } from './connection-dialog.tsx';
-import { ControlButton } from './controls.tsx';
 import { collector, isOffAir, liveState, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
-import { type Control, nextSource } from './next-action.ts';
 
 /** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
 export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: readonly Control[] }) {

@@ -8,12 +8,12 @@ import { hms } from '../../kit/format.ts';
 import { Badge, Icon } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { useNow } from '../parts/clock.tsx';
+import { ControlButton } from '../parts/controls.tsx';
 import { modeLabel, presetName } from '../parts/preset-names.ts';
 import { addPresetDialog, managePresetsDialog, movePreset } from '../parts/presets.tsx';
 import { modeOf } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
 import { openLiveConnection, startControl } from './connection-dialog.tsx';
-import { ControlButton } from './controls.tsx';
 import { captureStatus, collector, strandedModes } from './live-state.ts';
 
 const PRESET_DRAG = 'application/x-tolvrin-preset';
