@@ -47,7 +47,11 @@ export function initial(name: string): string {
 
 /** Writes a text only when it is another: one that stands still costs no layout. */
 export function setText(element: Element, text: string): void {
-  if (element.textContent !== text) element.textContent = text;
+  if (element.textContent === text) return;
+  const { firstChild, lastChild } = element;
+  // A new node would have the browser style the element, and build its boxes anew.
+  if (text && firstChild instanceof Text && firstChild === lastChild) firstChild.data = text;
+  else element.textContent = text;
 }
 
 /** Writes a figure, and tells the style sheet how long it is: one that would leave its place is set smaller. */

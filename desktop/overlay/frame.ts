@@ -1,7 +1,7 @@
 import { byId } from '../../common/page/by-id.ts';
 import { fitTexts } from './fitting.ts';
 import { createHiding } from './hiding.ts';
-import { Motion } from './motion.ts';
+import { endMotions, Motion } from './motion.ts';
 import type { Options } from './options.ts';
 import { setChildren } from './parts.ts';
 import { askForMissingGifts } from './pictures.ts';
@@ -26,25 +26,29 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
       draw();
     }, REDRAW_MS);
   });
-  const follow = () => {
-    tickAll();
+  whenLaidOut(root, () => {
     fitTexts(root);
     view.fit?.();
+    view.drawn?.();
+    Motion.restartAll();
+  });
+
+  let nextTick: ReturnType<typeof setTimeout> | undefined;
+  // Each drawing is a tick too: one more between two states would cost a frame of its own.
+  const tick = () => {
+    clearTimeout(nextTick);
+    nextTick = setTimeout(tick, TICK_MS);
+    endMotions();
+    tickAll();
   };
-  setInterval(follow, TICK_MS);
-  addEventListener('resize', follow);
   const draw = () => {
     try {
       setChildren(root, view.draw(last));
-      follow();
-      void root.offsetWidth;
-      // From here on the browser has styled the drawing, and what is set in motion costs no second pass.
-      view.drawn?.();
+      tick();
     } catch (error) {
       // The page keeps what it shows, and goes on with the next state.
       console.error(error);
     }
-    Motion.startAll();
   };
   return (state) => {
     last = state;
@@ -52,4 +56,21 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
     draw();
     askForMissingGifts();
   };
+}
+
+/**
+ * Runs `measure` between the layout and the paint of each frame in which the content or the size of the source is
+ * another. Sizes cost nothing then; asked for at any other time, they have the browser style all that moves once more.
+ */
+function whenLaidOut(root: HTMLElement, measure: () => void): void {
+  const sizes = new ResizeObserver(() => {
+    measure();
+    changes.takeRecords();
+  });
+  const changes = new MutationObserver(() => {
+    // An element that is observed anew is reported with the next frame, whatever its size was.
+    sizes.disconnect();
+    sizes.observe(document.documentElement);
+  });
+  changes.observe(root, { subtree: true, childList: true, characterData: true, attributes: true });
 }

@@ -1,13 +1,24 @@
 import { el, format, setFigure } from './elements.ts';
 
-const starting = new Set<Motion>();
+/** What is left to do of each motion, and when. Every frame styles all that moves, so none of it has a timer of its own. */
+const endings = new Map<object, { at: number; run: () => void }>();
+
+export function endMotions(): void {
+  const now = performance.now();
+  for (const [motion, { at, run }] of endings) {
+    if (at > now) continue;
+    endings.delete(motion);
+    run();
+  }
+}
+
+const restarting = new Set<Motion>();
 
 /** Marks an element with a class for as long as the motion lasts that the class starts. */
 export class Motion {
   readonly #element: HTMLElement;
   readonly #name: string;
   readonly #lengthMs: number;
-  #end: ReturnType<typeof setTimeout> | undefined;
 
   constructor(element: HTMLElement, name: string, lengthMs: number) {
     this.#element = element;
@@ -15,22 +26,24 @@ export class Motion {
     this.#lengthMs = lengthMs;
   }
 
-  /** Starts it anew, with the others of this drawing. */
+  /** An animation that still runs begins anew only once the browser has seen the element without it. */
   start(): void {
-    this.#element.classList.remove(this.#name);
-    starting.add(this);
+    if (this.#element.classList.contains(this.#name)) {
+      this.#element.classList.remove(this.#name);
+      restarting.add(this);
+    } else this.#begin();
   }
 
-  /** Starts all motions of a drawing, which must be styled by now: else an animation that still runs doesn't begin anew. */
-  static startAll(): void {
-    for (const motion of starting) motion.#begin();
-    starting.clear();
+  /** Runs once the page is styled. */
+  static restartAll(): void {
+    for (const motion of restarting) motion.#begin();
+    restarting.clear();
   }
 
   #begin(): void {
-    this.#element.classList.add(this.#name);
-    clearTimeout(this.#end);
-    this.#end = setTimeout(() => this.#element.classList.remove(this.#name), this.#lengthMs);
+    const { classList } = this.#element;
+    classList.add(this.#name);
+    endings.set(this, { at: performance.now() + this.#lengthMs, run: () => classList.remove(this.#name) });
   }
 }
 
@@ -53,8 +66,8 @@ export class News {
 /** How long a figure swells: gifts that follow at once don't make it tremble. */
 const SWELL_MS = 600;
 /** How long a "+N" stands after the last gift that it counts, and then fades. */
-const SUM_MS = 1250;
-const SUM_FADE_MS = 550;
+const SUM_MS = 1150;
+const SUM_FADE_MS = 650;
 
 interface GrowthOptions {
   /** The class that marks its element. */
@@ -104,7 +117,6 @@ class Sum {
   readonly #write: (gain: number) => string;
   readonly #element = el('b', 'bump');
   #total = 0;
-  #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(parent: HTMLElement, write: (gain: number) => string) {
     this.#parent = parent;
@@ -117,18 +129,19 @@ class Sum {
     setFigure(this.#element, text);
     // A style sheet may draw it twice, to lay it over its own outline.
     this.#element.dataset.text = text;
-    this.#element.classList.remove('fades');
+    this.#element.classList.toggle('fades', false);
     if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
-    clearTimeout(this.#next);
-    this.#next = setTimeout(() => this.#fade(), SUM_MS);
+    const at = performance.now() + SUM_MS;
+    endings.set(this, { at, run: () => this.#fadeUntil(at + SUM_FADE_MS) });
   }
 
-  #fade(): void {
+  #fadeUntil(at: number): void {
     this.#element.classList.add('fades');
-    this.#next = setTimeout(() => {
+    const run = () => {
       this.#element.remove();
       this.#total = 0;
-    }, SUM_FADE_MS);
+    };
+    endings.set(this, { at, run });
   }
 }
 

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { figure } from '../../scripts/testing/figures.ts';
 import { show, startWidgets } from '../../scripts/testing/widgets.ts';
 import { fullState, SOURCES, soloPack } from './testing/full-state.ts';
 
@@ -12,11 +13,12 @@ declare global {
   var receive: (state: string) => void;
 }
 
-const STORM = 20;
+const WARM_UP = 5;
+const STORM = 15;
 const EVENING = 10_000;
-const EVENINGS_AT_ONCE = 4;
+const EVENINGS_AT_ONCE = 6;
 /** Longer than any motion. */
-const SETTLE_MS = 3000;
+const SETTLE_MS = 2400;
 
 const PACK = 'view=solo&pack';
 const sources = Object.entries({ ...SOURCES, [PACK]: [600, 300] as const }).filter(([query]) =>
@@ -31,17 +33,18 @@ function statesOf(query: string, count: number, now = Date.now()): string[] {
 
 const widgets = await startWidgets();
 try {
-  console.log('script, style and layout (aim: under 4 ms a state), and frames (aim: 60 a second):');
   for (const [query, size] of sources) {
-    const [first = '', ...states] = statesOf(query, 1 + 2 * STORM);
+    const [first = '', ...states] = statesOf(query, 1 + WARM_UP + 2 * STORM);
     const page = await widgets.open(query, JSON.parse(first), { size });
-    await wait(500);
-    const ms = await workOf(page, states.slice(0, STORM));
-    console.log(`  ${query.padEnd(26)} ${ms.toFixed(1)} ms, ${await framesOf(page, states.slice(STORM))} frames`);
+    await storm(page, states.splice(0, WARM_UP));
+    figure(`${query}, script, style and layout`, await workOf(page, states.slice(0, STORM)), 'ms a state', {
+      under: 4,
+    });
+    // A count this short may be off by a frame or two.
+    figure(`${query}, moving`, await framesOf(page, states.slice(STORM)), 'frames a second', { atLeast: 58 });
     await page.close();
   }
 
-  console.log('a second at rest (aim: no change; loops only for a glow or a long name), and 100 → 10,000 states:');
   const waiting = [...sources];
   const runEvenings = async () => {
     for (let next = waiting.shift(); next; next = waiting.shift()) {
@@ -50,8 +53,11 @@ try {
       // Every clock has run out.
       const states = statesOf(query, 50, Date.now() - 200_000);
       await show(page, JSON.parse(states[0] ?? ''));
-      await wait(SETTLE_MS);
-      console.log(`  ${query.padEnd(26)} ${await restOf(page)}; ${await leftOver(page, states)}`);
+      await wait(1000);
+      const { changes, loops } = await restOf(page);
+      figure(`${query}, a second at rest`, changes, 'changes', { atMost: 0 }, `${loops} glows and running names`);
+      const more = await leftOver(page, states);
+      figure(`${query}, 10,000 states against 100`, more, 'more elements and timers', { atMost: 0 });
       await page.close();
     }
   };
@@ -96,7 +102,7 @@ async function framesOf(page: Page, states: string[]): Promise<number> {
   return counted;
 }
 
-function restOf(page: Page): Promise<string> {
+function restOf(page: Page): Promise<{ changes: number; loops: number }> {
   return page.evaluate(async () => {
     let changes = 0;
     const observer = new MutationObserver((records) => {
@@ -105,12 +111,12 @@ function restOf(page: Page): Promise<string> {
     observer.observe(document.body, { subtree: true, attributes: true, childList: true, characterData: true });
     await new Promise((resolve) => setTimeout(resolve, 1000));
     observer.disconnect();
-    return `${changes} changes, ${document.getAnimations().length} loops`;
+    return { changes, loops: document.getAnimations().length };
   });
 }
 
-/** Elements and timers after 100 states and after all, each time once the last motion is over. */
-function leftOver(page: Page, states: string[]): Promise<string> {
+/** How many more elements and timers there are after all states than after 100, each time once the last motion is over. */
+function leftOver(page: Page, states: string[]): Promise<number> {
   return page.evaluate(
     async ([states, evening, settleMs]) => {
       const [set, clear] = [window.setTimeout.bind(window), window.clearTimeout.bind(window)];
@@ -121,18 +127,21 @@ function leftOver(page: Page, states: string[]): Promise<string> {
           timers.add(id);
           return id;
         },
-        clearTimeout: (id: number) => timers.delete(id) && clear(id),
+        clearTimeout: (id: number) => {
+          timers.delete(id);
+          clear(id);
+        },
       });
       const after = async (count: number) => {
         for (let sent = 0; sent < count; sent++) {
           receive(states[sent % states.length] ?? '');
-          if (sent % 100 === 0) await new Promise((resolve) => set(resolve));
+          if (sent % 100 === 0) await new Promise(requestAnimationFrame);
         }
         await new Promise((resolve) => set(resolve, settleMs));
-        return [document.querySelectorAll('*').length, timers.size];
+        return { elements: document.querySelectorAll('*').length, timers: timers.size };
       };
       const [early, late] = [await after(100), await after(evening - 100)];
-      return `elements ${early[0]} → ${late[0]}, timers ${early[1]} → ${late[1]}`;
+      return Math.max(0, late.elements - early.elements) + Math.max(0, late.timers - early.timers);
     },
     [states, EVENING, SETTLE_MS] as const,
   );

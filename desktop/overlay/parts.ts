@@ -4,15 +4,30 @@
  */
 
 /**
- * Makes these the only children of an element. Those that are there already stay as they are: one that is taken out and
- * put back would begin its motion anew.
+ * Makes these the only children of an element, and moves as few as can be: one that is taken out and put back is styled
+ * anew, and begins its motion anew.
  */
 export function setChildren(parent: Element, children: readonly Element[]): void {
-  for (const child of [...parent.children]) if (!children.includes(child)) child.remove();
-  children.forEach((child, index) => {
-    const present = parent.children[index];
-    if (present !== child) parent.insertBefore(child, present ?? null);
-  });
+  const present = [...parent.children];
+  if (present.length === children.length && present.every((child, index) => child === children[index])) return;
+  for (const child of present) if (!children.includes(child)) child.remove();
+  const staying = longestInOrder(children.map((child) => present.indexOf(child)));
+  children.reduceRight<Element | null>(
+    (next, child, index) => (staying.has(index) ? child : parent.insertBefore(child, next)),
+    null,
+  );
+}
+
+/** The indexes of the most places that rise from one to the next; -1 is no place. */
+function longestInOrder(places: readonly number[]): Set<number> {
+  /** For each length, the run that ends lowest. */
+  const runs: { end: number; indexes: number[] }[] = [];
+  for (const [index, place] of places.entries()) {
+    if (place < 0) continue;
+    const length = runs.filter(({ end }) => end < place).length;
+    runs[length] = { end: place, indexes: [...(runs[length - 1]?.indexes ?? []), index] };
+  }
+  return new Set(runs.at(-1)?.indexes);
 }
 
 /** Lets a part be drawn again only when it is given other data than last time. */

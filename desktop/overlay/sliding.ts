@@ -11,25 +11,22 @@ interface Place {
 export class Sliding {
   readonly #stops = new WeakMap<HTMLElement, () => void>();
   #rows: readonly HTMLElement[] = [];
-  #order = '';
-  /** Where the rows stood before the drawing, when it changes their order. */
-  #before: ReadonlyMap<HTMLElement, Place> | null = null;
+  /** As they were last laid out. */
+  #places: ReadonlyMap<HTMLElement, Place> = new Map();
 
-  /** Runs before a drawing touches a row. `draw` answers the rows of these ids. */
-  around(ids: readonly string[], draw: () => HTMLElement[]): HTMLElement[] {
-    const order = JSON.stringify(ids);
-    this.#before = order === this.#order ? null : placesOf(this.#rows);
-    this.#order = order;
-    const rows = draw();
+  /** Takes the rows of a drawing, and answers them. */
+  follow(rows: HTMLElement[]): HTMLElement[] {
     this.#rows = rows;
     return rows;
   }
 
-  /** Runs once the rows are on the page. */
+  /** Runs once the rows are laid out. */
   drawn(): void {
-    const before = this.#before;
-    if (!before) return;
-    const ways = [...placesOf(this.#rows)].flatMap(([row, { x, y }]) => {
+    const before = this.#places;
+    this.#places = placesOf(this.#rows);
+    // Rows that keep their order were moved by the size of the source, and don't slide.
+    if ([...before.keys()].every((row, index) => row === this.#rows[index])) return;
+    const ways = [...this.#places].flatMap(([row, { x, y }]) => {
       const from = before.get(row);
       if (!from || (from.x === x && from.y === y)) return [];
       // A row that is still on its way goes on from where it is seen.

@@ -6,12 +6,15 @@ import type { Options } from './options.ts';
 export type WidgetState = { readonly [Part in keyof OverlayState]?: OverlayState[Part] | null };
 
 export interface View {
-  /** Answers all that the page shows of a state. An element that it answered before stays on the page untouched. */
+  /**
+   * Answers all that the page shows of a state, and measures nothing. An element that it answered before stays on the
+   * page untouched.
+   */
   draw(state: WidgetState): HTMLElement[];
-  /** Runs once the page shows it, for motion that needs the elements' places: reads them all, then writes. */
-  drawn?(): void;
-  /** Follows the size of the source and of the content; called after each drawing and four times a second. */
+  /** Follows the size of the source and of the content; called whenever either may be another. */
   fit?(): void;
+  /** Runs after that, for motion that needs the elements' places: reads them all, then writes. */
+  drawn?(): void;
 }
 
 export interface ViewKind {

@@ -71,9 +71,21 @@ export async function startWidgets(served: { state: object } = { state: {} }) {
   };
 }
 
-/** Has a page draw a state. */
+/** Has a page draw a state, and waits for the frame that shows it. */
 export async function show(page: Page, state: object): Promise<void> {
   await page.evaluate(`receive(${JSON.stringify(JSON.stringify(state))})`);
+  await nextFrame(page);
+}
+
+/** Also while the page's clock stands still, and its animation frames with it. */
+async function nextFrame(page: Page): Promise<void> {
+  await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const observer = new ResizeObserver(() => resolve(observer.disconnect()));
+        observer.observe(document.documentElement);
+      }),
+  );
 }
 
 /** The texts of what can be seen of these elements. */

@@ -50,10 +50,7 @@ function rankView(
       const rows = (entries ?? [])
         .slice(0, options.top)
         .map((entry, index) => ({ ...entry, place: index + 1, score: entry.total }));
-      sliding.around(
-        rows.map(({ id }) => id),
-        () => board.showRows(rows),
-      );
+      sliding.follow(board.showRows(rows));
       board.showHead(title, Boolean(state.simulated));
       return entries ? [board.element] : [];
     },

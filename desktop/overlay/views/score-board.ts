@@ -36,16 +36,11 @@ export class ScoreBoard {
 
   /** `entries` stand in the order of their places. */
   draw(entries: readonly Entry[]): HTMLElement[] {
-    return this.#sliding.around(
-      entries.map(({ id }) => id),
-      () => {
-        const rows = this.#rows.show(entries.map((entry, index) => [entry.id, { ...entry, place: index + 1 }]));
-        return elementsOf(rows).slice(0, this.#top);
-      },
-    );
+    const rows = this.#rows.show(entries.map((entry, index) => [entry.id, { ...entry, place: index + 1 }]));
+    return this.#sliding.follow(elementsOf(rows).slice(0, this.#top));
   }
 
-  /** Runs once the rows are on the page. */
+  /** Runs once the rows are laid out. */
   drawn(): void {
     this.#sliding.drawn();
   }

@@ -24,7 +24,7 @@ export const specialGifts: ViewKind = {
     const widget = el('div', '', head, list);
     const items = new Parts(() => new SpecialGift());
     const drawLook = whenChanged(({ style, panel, color }: Pick<SpecialSettings, 'style' | 'panel' | 'color'>) => {
-      widget.className = `sp sp-${style}${panel ? ' panel' : ''}`;
+      widget.className = `sp ${style}${panel ? ' panel' : ''}`;
       setProperty(widget, '--label', isHexColor(color) ? color : SPECIAL_DEFAULTS.color);
     });
     return {

@@ -3,6 +3,8 @@ import { el, format, setFigure } from '../elements.ts';
 import { comeFrom, Growth } from '../motion.ts';
 
 const PUSH: KeyframeAnimationOptions = { duration: 750, easing: 'cubic-bezier(0.2, 1.45, 0.4, 1)' };
+/** In pixels; less is a matter of rounding. */
+const LEAST_PUSH = 1.5;
 
 /** The votes of a bout as two fields that push against each other. */
 export class VoteBar {
@@ -11,36 +13,33 @@ export class VoteBar {
   readonly #spark = el('i', 'spark');
   readonly element = el('div', 'votes', this.#left.element, this.#spark, this.#right.element);
   readonly #clash = new Growth(this.element, { name: 'clash' });
-  #votes = '';
-  /** Where the fields were seen to meet before the drawing, when it changes that. */
+  /** Where the fields met in the last layout, as a share of the bar. */
   #metAt: number | null = null;
   #stops: (() => void)[] = [];
 
   show({ defender, challenger }: DuelView['votes']): void {
-    const votes = `${defender} ${challenger}`;
-    this.#metAt = this.element.isConnected && votes !== this.#votes ? this.#meetingPoint() : null;
-    this.#votes = votes;
     const total = defender + challenger;
     this.#left.show(defender, total);
     this.#right.show(challenger, total);
     this.#clash.follow(total);
   }
 
-  /** Runs once the bar is on the page. */
+  /** Runs once the bar is laid out. */
   drawn(): void {
-    if (this.#metAt === null) return;
-    for (const stop of this.#stops) stop();
-    const way = this.#metAt - this.#meetingPoint();
+    const width = this.element.offsetWidth;
+    const meetsAt = this.#spark.offsetLeft / width;
+    const moved = ((this.#metAt ?? meetsAt) - meetsAt) * width;
+    this.#metAt = meetsAt;
+    if (Math.abs(moved) < LEAST_PUSH) return;
+    // A push that is still under way goes on from where it is seen.
+    const way = moved + new DOMMatrix(getComputedStyle(this.#spark).transform).e;
     const [left, right] = [this.#left.scaleFor(way), this.#right.scaleFor(-way)];
+    for (const stop of this.#stops) stop();
     this.#stops = [
       comeFrom(this.#left.element, left, { ...PUSH, pseudoElement: '::before' }),
       comeFrom(this.#right.element, right, { ...PUSH, pseudoElement: '::before' }),
       comeFrom(this.#spark, `translateX(${way}px)`, PUSH),
     ];
-  }
-
-  #meetingPoint(): number {
-    return this.#spark.getBoundingClientRect().x - this.element.getBoundingClientRect().x;
   }
 }
 
