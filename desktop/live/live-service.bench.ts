@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AUTO_KINDS } from '../../common/live/profile-card.ts';
+import { figure, median, round } from '../../scripts/testing/figures.ts';
 import { LiveService } from './live-service.ts';
 import { picture } from './testing/packs.ts';
 import { quietTimers } from './timers.ts';
@@ -112,9 +113,7 @@ try {
   }
   const { user, system } = process.cpuUsage(start);
   const share = (user + system) / 10_000_000;
-  console.log(
-    `a storm of 50 gifts a second with three pushes: ${(100 * share).toFixed(0)} % of a core (aim: under 25 %)`,
-  );
+  figure('a storm of 50 gifts a second with three pushes, share of a core', 100 * share, '%', { under: 25 });
   live.close();
 
   function measure(game: string, stateMs = 15, snapshotMs = 50): void {
@@ -129,9 +128,8 @@ try {
       const start = performance.now();
       job();
       return performance.now() - start;
-    }).sort((a, b) => a - b);
-    const [median = 0, worst = 0] = [times[15], times[30]];
-    console.log(`  ${what}: ${median.toFixed(1)} ms, at worst ${worst.toFixed(1)} ms (aim: under ${aimMs} ms)`);
+    });
+    figure(what, median(times), 'ms', { under: aimMs }, `at worst ${round(Math.max(...times))} ms`);
   }
 } finally {
   rmSync(dir, { recursive: true });
