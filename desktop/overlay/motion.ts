@@ -147,9 +147,22 @@ class Sum {
 
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
-/** Lets an element, or a part of it, come to its place from elsewhere. Answers how to stop it there. */
-export function comeFrom(element: HTMLElement, transform: string, timing: KeyframeAnimationOptions): () => void {
+export interface Glide {
+  lengthMs: number;
+  easing: string;
+  pseudoElement?: string;
+}
+
+/**
+ * Lets an element, or a part of it, come to its place from elsewhere. Answers how to stop it there. Like the motions of
+ * the style sheet, it rests there until the page ends it.
+ */
+export function comeFrom(element: HTMLElement, transform: string, { lengthMs, easing, ...part }: Glide): () => void {
   if (reducedMotion.matches) return () => {};
-  const motion = element.animate([{ transform }, { transform: 'none' }], timing);
-  return () => motion.cancel();
+  const frames = [{ transform, easing }, { transform: 'none', offset: 1 / 3 }, { transform: 'none' }];
+  const motion = element.animate(frames, { ...part, duration: 3 * lengthMs });
+  const stop = () => motion.cancel();
+  // It begins with the next frame.
+  endings.set(motion, { at: performance.now() + lengthMs + 30, run: stop });
+  return stop;
 }

@@ -1,6 +1,6 @@
-import { comeFrom } from './motion.ts';
+import { comeFrom, type Glide } from './motion.ts';
 
-const SLIDE: KeyframeAnimationOptions = { duration: 450, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' };
+const SLIDE: Glide = { lengthMs: 450, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' };
 
 interface Place {
   x: number;

@@ -100,6 +100,23 @@ test('fits a rank board to its source, and slides its rows by their own height',
   assert.deepEqual(ways, ['translate(0px, 48px)', 'translate(0px, -48px)']);
   await page.close();
 
+  // Whoever is overtaken by many is the only one taken off the page: the others' motion goes on.
+  const order = (...totals: number[]) => ({
+    dancers: totals.map((total, index) => ({ id: `${index}`, name: `${index}`, color: '', total })),
+  });
+  const board = await open('view=rank', order(4, 3, 2, 1));
+  const moved = await board.locator('.rk-list').evaluateHandle((list) => {
+    const names: unknown[] = [];
+    new MutationObserver((records) => {
+      for (const { removedNodes } of records)
+        names.push(...[...removedNodes].map((row) => row.childNodes[2]?.textContent));
+    }).observe(list, { childList: true });
+    return names;
+  });
+  await show(board, order(4, 7, 6, 5));
+  assert.deepEqual([await texts(board, '.rk-name'), await moved.jsonValue()], [['1', '2', '3', '0'], ['0']]);
+  await board.close();
+
   const likers = [
     { userId: '1', name: '', likes: 5000 },
     { userId: '42', name: 'My', likes: 1 },

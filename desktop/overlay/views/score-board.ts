@@ -50,7 +50,7 @@ class ScoreRow {
   readonly #rank = el('span', 'rank');
   readonly #name = el('span', 'name');
   readonly #points = el('span', 'points');
-  readonly element = el('div', 'row', this.#rank, this.#name, this.#points);
+  readonly element = el('div', 'row', this.#rank, this.#name, this.#points, el('i', 'ring'));
   readonly #lead = new News(this.element, 'leads', 1500);
   readonly #victory = new News(this.element, 'wins', 800);
   readonly #growth: Growth;

@@ -1,8 +1,8 @@
 import type { DuelView } from '../../../common/live/format-views.ts';
 import { el, format, setFigure } from '../elements.ts';
-import { comeFrom, Growth } from '../motion.ts';
+import { comeFrom, type Glide, Growth } from '../motion.ts';
 
-const PUSH: KeyframeAnimationOptions = { duration: 750, easing: 'cubic-bezier(0.2, 1.45, 0.4, 1)' };
+const PUSH: Glide = { lengthMs: 750, easing: 'cubic-bezier(0.2, 1.45, 0.4, 1)' };
 /** In pixels; less is a matter of rounding. */
 const LEAST_PUSH = 1.5;
 
@@ -10,7 +10,7 @@ const LEAST_PUSH = 1.5;
 export class VoteBar {
   readonly #left = new Field();
   readonly #right = new Field();
-  readonly #spark = el('i', 'spark');
+  readonly #spark = el('i', 'spark', el('i'));
   readonly element = el('div', 'votes', this.#left.element, this.#spark, this.#right.element);
   readonly #clash = new Growth(this.element, { name: 'clash' });
   /** Where the fields met in the last layout, as a share of the bar. */
