@@ -8,7 +8,8 @@ import { openTestPage } from './testing/pages.ts';
  * committed; it needs `ffmpeg` on the path.
  */
 
-const FRAMES_A_SECOND = 30;
+/** A page that plays two clips or more is drawn no oftener than they are, with all else that moves on it. */
+const FRAMES_A_SECOND = 60;
 const FRAMES = 3 * FRAMES_A_SECOND;
 
 const { page, close } = await openTestPage('desktop/overlay/clips.page.ts');
@@ -17,6 +18,8 @@ for (const look of ['khoi', 'phale'] as const) {
     'ffmpeg',
     [
       ...['-y', '-loglevel', 'error', '-f', 'image2pipe', '-framerate', String(FRAMES_A_SECOND), '-i', '-'],
+      // Every gift decodes its own clip, and none is shown larger than 144 px at scale 1.
+      ...['-vf', 'scale=216:216'],
       ...['-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p', '-crf', '36', '-b:v', '0', '-deadline', 'good', '-an'],
       shippedFile(`desktop/overlay/fx-${look}.webm`),
     ],
