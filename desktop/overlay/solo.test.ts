@@ -56,7 +56,7 @@ test('draws a Solo in the layers and boxes of a pack', async () => {
     page.locator(selector).evaluate((one, name) => one.style.getPropertyValue(name), name);
   const layers = () =>
     page
-      .locator('.sk-layers img:not([hidden])')
+      .locator('.sk-layers img:not(.off)')
       .evaluateAll((all: HTMLImageElement[]) => all.map(({ src }) => src.split('/').at(-1)));
   await runUntil(page, '.sk-canvas');
   assert.deepEqual(
@@ -85,7 +85,7 @@ test('draws a Solo in the layers and boxes of a pack', async () => {
   const fever = { ...FEVER, fever: { ...FEVER.fever, endsAt: NOW + 3_600_000, durationSec: 7200 } };
   await show(page, solo(fever, pack));
   assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['high', 'bar', 'tip'], ['FEVER TIME']]);
-  await runUntil(page, '.sk-clip-fever:not([hidden])');
+  await runUntil(page, '.sk-clip-fever:not(.off)');
   assert.deepEqual([await layers(), await texts(page, '.sk-title')], [['fire', 'fuse'], []]);
   await show(
     page,

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../common/record-checks.ts';
 import { elementsOf, Parts } from '../parts.ts';
 import { createSourceFit } from '../source-fit.ts';
 import type { ViewKind } from '../view.ts';
@@ -13,7 +14,7 @@ export const profile: ViewKind = {
     return {
       draw({ extras }) {
         const wanted = (extras?.profileBorder?.cards ?? []).filter(
-          ({ id, visible }) => visible !== false && (options.card ?? id) === id,
+          (card) => isRecord(card) && card.visible !== false && (options.card ?? card.id) === card.id,
         );
         shown = cards.show(wanted.map((card) => [card.id, card]));
         return elementsOf(shown);

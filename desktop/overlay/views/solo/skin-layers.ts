@@ -1,5 +1,5 @@
 import type { LayerView } from '../../../../common/live/packs/views.ts';
-import { el, setProperty, setShown } from '../../elements.ts';
+import { el, setProperty } from '../../elements.ts';
 import { whenChanged } from '../../parts.ts';
 import { addressOfTry, picture, RETRIES, RETRY_MS } from '../../pictures.ts';
 
@@ -27,7 +27,7 @@ export class SkinLayers {
   /** Shows these alone, the first at the bottom. */
   readonly show = whenChanged((keys: readonly string[]) => {
     for (const [key, { image }] of this.#made) {
-      setShown(image, keys.includes(key));
+      image.classList.toggle('off', !keys.includes(key));
       image.style.zIndex = String(keys.indexOf(key));
     }
   });
@@ -96,7 +96,7 @@ class Layer {
     this.view = view;
     this.#onChange = onChange;
     this.image = picture(className);
-    this.image.hidden = true;
+    this.image.classList.add('off');
     const [left, top, width, height] = [...view.at, ...view.size].map((length) => `${length}px`);
     Object.assign(this.image.style, { left, top, width, height });
     this.image.addEventListener('load', () => {

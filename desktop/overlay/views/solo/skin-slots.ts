@@ -3,7 +3,7 @@ import type { SlotName } from '../../../../common/live/packs/manifest.ts';
 import { type FoundArt, stateKey, tierCount } from '../../../../common/live/packs/solo-art.ts';
 import type { SoloSkinView } from '../../../../common/live/packs/views.ts';
 import { isWithin } from '../../../../common/record-checks.ts';
-import { el, format, initial, setColor, setProperty, setShown } from '../../elements.ts';
+import { el, format, initial, setColor, setProperty } from '../../elements.ts';
 import { fitted } from '../../fitting.ts';
 import { Growth } from '../../motion.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
@@ -73,7 +73,7 @@ export class SkinSlots {
     if (slot.dataset.text === text) return;
     slot.textContent = text;
     slot.dataset.text = text;
-    setShown(slot, text !== '');
+    slot.classList.toggle('off', text === '');
   }
 
   /** Each number is a new element, which lands once. */
@@ -81,7 +81,7 @@ export class SkinSlots {
     const number = el('span', '', text);
     number.dataset.text = text;
     this.#slot('count').replaceChildren(number);
-    setShown(this.#slot('count'), text !== '');
+    this.#slot('count').classList.toggle('off', text === '');
   });
 
   readonly #drawAvatar = whenChanged((performer: SoloView['performer']) => this.#showAvatar(performer));
