@@ -1,3 +1,4 @@
+import { BETWEEN_WORDS } from '../../common/texts/name-words.ts';
 import { el, setProperty } from './elements.ts';
 
 /** Makes every text below an element fit its place: lines shrink, names lose their beginning, labels run. */
@@ -78,7 +79,7 @@ function startOfRest(name: HTMLElement, text: string, width: number): number {
   const room = width - 0.5 - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
   const fits = (rest: string) => ruler.measureText(rest).width <= room;
   if (fits(text)) return 0;
-  const words = [...text.matchAll(/\s+(?=\S)/g)].map(({ index, 0: space }) => index + space.length);
+  const words = [...text.matchAll(BETWEEN_WORDS)].map(({ index, 0: space }) => index + space.length);
   return words.find((start) => fits(`…${text.slice(start)}`)) ?? words.at(-1) ?? 0;
 }
 

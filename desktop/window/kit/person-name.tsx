@@ -1,3 +1,4 @@
+import { BETWEEN_WORDS } from '../../../common/texts/name-words.ts';
 import { el, joined } from './elements.ts';
 
 /**
@@ -54,7 +55,7 @@ function restOf(element: Element, width: number): string | undefined {
 
   ruler.font = `${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
   const fits = (text: string) => linesOf(text, (line) => ruler.measureText(line).width <= width) <= lines;
-  const words = (element.textContent ?? '').trim().split(/\s+/);
+  const words = (element.textContent ?? '').trim().split(BETWEEN_WORDS);
   const last = words.at(-1) ?? '';
   const inWords = words.slice(1).map((_word, dropped) => `…${words.slice(dropped + 1).join(' ')}`);
   return (
