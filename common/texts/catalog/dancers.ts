@@ -163,8 +163,8 @@ export const dancers: readonly Entry[] = [
   ['Hiện biểu tượng / ảnh', 'Show icons / pictures', '显示图标 / 头像'],
   [
     'Ghim đưa dancer lên đầu bảng. Dancer nghỉ: bỏ “Hiện” để ẩn cột 15s, tab riêng, nút ngẫu nhiên và phím phát. Đánh dấu lại khi đi làm; nhạc và vị trí vẫn được giữ. Các thay đổi chỉ áp dụng khi bấm Lưu.',
-    "Pinning puts a dancer first on the board. Dancer off duty: turn off “Show” to hide the 15s column, the dancer's tab, the random button and the play keys. Turn it back on when the dancer is back; music and position are kept. Changes apply only when you click Save.",
-    '置顶会将舞者移到音板最前。舞者休息时，取消勾选“显示”可隐藏 15s 列、专属标签页、随机按钮和播放快捷键。上班时重新勾选即可，音乐和位置都会保留。点击“保存”后更改才会生效。',
+    "“Ghim” (pin) puts a dancer first on the board. Dancer off duty: turn off “Show” to hide the 15s column, the dancer's tab, the random button and the play keys. Turn it back on when the dancer is back; music and position are kept. Changes apply only when you click Save.",
+    '“Ghim”（置顶）会将舞者移到音板最前。舞者休息时，取消勾选“显示”可隐藏 15s 列、专属标签页、随机按钮和播放快捷键。上班时重新勾选即可，音乐和位置都会保留。点击“保存”后更改才会生效。',
   ],
   ['Biểu tượng', 'Icon', '图标'],
   ['Màu', 'Color', '颜色'],

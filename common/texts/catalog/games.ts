@@ -184,7 +184,7 @@ export const games: readonly Entry[] = [
   ['■ Kết thúc Solo', '■ End Solo', '■ 结束个人秀'],
   ['Đóng Solo', 'Close Solo', '关闭个人秀'],
   ['Solo Stage', 'Solo Stage', 'Solo舞台'],
-  ['Chọn Dancer biểu diễn', 'Choose the performing dancer', '选择表演的舞者'],
+  ['Chọn Dancer biểu diễn', 'Choose the performer', '选择表演的舞者'],
   ['▶ Bắt đầu Solo', '▶ Start Solo', '▶ 开始个人秀'],
   ['Chọn Dancer biểu diễn Solo.', 'Choose the dancer who performs the Solo.', '请选择表演个人秀的舞者。'],
   ['Solo: {0}', 'Solo: {0}', '个人秀：{0}'],

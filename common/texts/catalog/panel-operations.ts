@@ -182,14 +182,10 @@ export const panelOperations: readonly Entry[] = [
   ],
   ['Phòng chưa có Dancer', 'No dancers in this room', '房间还没有舞者'],
   ['{0}/{0} Dancer có quà riêng', '{0}/{0} dancers have an exclusive gift', '{0}/{0} 名舞者有专属礼物'],
-  [
-    '{0}/{1} Dancer có quà riêng · thiếu: {2}',
-    '{0}/{1} gifts set · missing: {2}',
-    '{0}/{1} 名舞者有专属礼物 · 缺少：{2}',
-  ],
+  ['{0}/{1} Dancer có quà riêng · thiếu: {2}', '{0}/{1} gifts · missing: {2}', '专属礼物 {0}/{1} · 缺少：{2}'],
   ['Widget trên PC chưa chạy', "Widgets aren't running on this PC", '本机挂件未运行'],
   ['{0} nguồn widget đang mở', 'Widget sources open: {0}', '已打开 {0} 个挂件来源'],
-  ['Chưa có nguồn widget nào mở (OBS)', 'No OBS source open', '还没有打开挂件来源（OBS）'],
+  ['Chưa có nguồn widget nào mở (OBS)', 'No OBS source open', '未打开 OBS 来源'],
   [
     'Máy chủ widget (LIVE Studio): chưa cài',
     'Widget server (LIVE Studio): not set up',
@@ -320,5 +316,5 @@ export const panelOperations: readonly Entry[] = [
   ['30 ngày', '30 days', '30 天'],
   ['60 ngày', '60 days', '60 天'],
   ['1 năm', '1 year', '1 年'],
-  ['Xuất Excel', 'Export Excel', '导出 Excel'],
+  ['Xuất Excel', 'Export', '导出 Excel'],
 ];

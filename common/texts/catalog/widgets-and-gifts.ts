@@ -167,7 +167,7 @@ export const widgetsAndGifts: readonly Entry[] = [
     '挂件服务器已保存。LIVE Studio 链接将在几秒后显示。',
   ],
   ['Đã tắt máy chủ widget.', 'Widget server turned off.', '挂件服务器已关闭。'],
-  ['Máy chủ widget chưa nhận: {0}', 'Not received by the widget server: {0}', '挂件服务器未收到：{0}'],
+  ['Máy chủ widget chưa nhận: {0}', 'Widgets not sent: {0}', '挂件未送达：{0}'],
   [
     'Đang lấy liên kết LIVE Studio từ máy chủ…',
     'Getting the LIVE Studio link from the server…',
