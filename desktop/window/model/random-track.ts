@@ -71,13 +71,18 @@ function nextOf(storage: Shelf, roomId: string, { id, lists: { s15 } }: Listed) 
   const key = `dancer-random:${roomId}:${id}`;
   const playable = s15.filter(({ assetId }) => assetId);
   const ids = playable.map((track) => track.id);
-  const waiting = shuffledAhead(ids, readState(storage.getItem(key)));
+  const stored = storage.getItem(key);
+  const waiting = shuffledAhead(ids, readState(stored));
   const next = nextRandomTrack(ids, waiting);
   return {
     track: playable.find((track) => track.id === next.id),
     waiting,
     drawn: next.state,
-    keep: (state: RandomTrackState) => quietly(() => storage.setItem(key, JSON.stringify(state))),
+    // Every Dancer is looked at whenever a track starts, and that sound would wait for each write.
+    keep: (state: RandomTrackState) => {
+      const text = JSON.stringify(state);
+      if (text !== stored) quietly(() => storage.setItem(key, text));
+    },
   };
 }
 
