@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { openLive } from '../testing/open-live.ts';
@@ -113,6 +113,8 @@ test('a configuration that makes no sense is set aside, and never written over',
     test.live.rooms.setRoomConfig('phong', { roomName: 'Mới' });
     const aside = readdirSync(test.dir).find((name) => name.endsWith('.hong')) ?? '';
     assert.equal(readFileSync(join(test.dir, aside), 'utf8'), text);
+    // The next one may be set aside in another second, under another name.
+    rmSync(join(test.dir, aside));
   }
   assert.equal(test.restart().rooms.roomConfig('phong').roomName, 'Mới');
 });
