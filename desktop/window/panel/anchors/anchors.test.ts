@@ -166,7 +166,9 @@ test('a label on its way is not undone by the Sticker page', async () => {
   await page.keyboard.press('Enter');
   await panel.show('mode:sticker');
   await field('columns').selectOption('3');
+  await page.locator('[data-sticker="d:dancer-1"] [data-field="label"]').fill('Trăng');
+  await page.keyboard.press('Enter');
   await panel.saveState();
   const { columns, labels } = (await config()).sticker;
-  assert.deepEqual({ columns, labels }, { columns: 3, labels: { 'dancer-0': 'Ngôi sao' } });
+  assert.deepEqual({ columns, labels }, { columns: 3, labels: { 'dancer-0': 'Ngôi sao', 'dancer-1': 'Trăng' } });
 });

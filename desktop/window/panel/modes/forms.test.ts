@@ -7,14 +7,15 @@ import { duelForm, duelPatch, soloPatch, stickerForm, stickerPatch, withTeamCoun
 
 const dancers = [{ id: 'an' }, { id: 'my', hidden: true }];
 const sticker = stickerForm({ sticker: STICKER_DEFAULTS, teams: TEAM_DEFAULTS });
+const unlabelled = { sticker: STICKER_DEFAULTS };
 
 test('a number behind a switch that is off is offered, but not saved', () => {
   const duel = duelForm(DUEL_DEFAULTS);
   assert.deepEqual([duel.reviveStreak, sticker.decaySec], [3, 30]);
   assert.deepEqual(duelPatch(duel, dancers), { duel: DUEL_DEFAULTS });
   assert.equal(duelPatch({ ...duel, reviveOn: true }, dancers).duel?.reviveStreak, 3);
-  assert.equal(stickerPatch({ ...sticker, decaySec: 9999 }, dancers).sticker?.decaySec, 0);
-  assert.equal(stickerPatch({ ...sticker, decayOn: true }, dancers).sticker?.decaySec, 30);
+  assert.equal(stickerPatch({ ...sticker, decaySec: 9999 }, dancers)(unlabelled).sticker?.decaySec, 0);
+  assert.equal(stickerPatch({ ...sticker, decayOn: true }, dancers)(unlabelled).sticker?.decaySec, 30);
 });
 
 test('who has left the room is saved nowhere, and who is on break is in no team', () => {
@@ -22,8 +23,8 @@ test('who has left the room is saved nowhere, and who is on break is in no team'
     'my',
     'an',
   ]);
-  const labels = { an: ' Sao ', my: 'Trăng', gone: 'Mây' };
-  const patch = stickerPatch({ ...sticker, labels, assign: { an: 't2', my: 't1', gone: 't1' } }, dancers);
+  const form = { ...sticker, typedLabels: { an: ' Sao ' }, assign: { an: 't2', my: 't1', gone: 't1' } };
+  const patch = stickerPatch(form, dancers)({ sticker: { labels: { an: 'Cũ', my: 'Trăng', gone: 'Mây' } } });
   assert.deepEqual(patch.sticker?.labels, { an: 'Sao', my: 'Trăng' });
   assert.deepEqual(patch.teams?.assign, { an: 't2' });
 });

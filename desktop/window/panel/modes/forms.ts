@@ -14,6 +14,7 @@ import { tr } from '../../../../common/texts/i18n.ts';
 // and a field. Ranges are the live side's to check.
 
 type Dancers = readonly { id: string }[];
+type Labels = Readonly<Record<string, string>>;
 
 const FIRST_STREAK = 3;
 const FIRST_DECAY_SEC = 30;
@@ -58,7 +59,8 @@ export function stickerForm({ sticker, teams }: Pick<RoomLiveConfig, 'sticker' |
     scoreDisplay: sticker.scoreDisplay,
     decayOn: sticker.decaySec > 0,
     decaySec: sticker.decaySec || FIRST_DECAY_SEC,
-    labels: sticker.labels,
+    /** Only those typed on this page: a newer one from the anchor page may be on its way. */
+    typedLabels: {} as Labels,
     teamsOn: teams.enabled,
     teams: teams.list,
     teamColumns: teams.columns,
@@ -67,25 +69,28 @@ export function stickerForm({ sticker, teams }: Pick<RoomLiveConfig, 'sticker' |
   };
 }
 
-export function stickerPatch(form: StickerForm, dancers: readonly { id: string; hidden?: boolean }[]): RoomLivePatch {
+/** Refuses at once; the patch is made in its turn, from the labels as the saves before it have left them. */
+export function stickerPatch(
+  form: StickerForm,
+  dancers: readonly { id: string; hidden?: boolean }[],
+): (config: { sticker: { labels: Labels } }) => RoomLivePatch {
   const { columns, scoreDisplay, pkBar } = form;
   const decaySec = form.decayOn ? form.decaySec : 0;
   if (!isWhole(decaySec, ...STICKER_RANGES.decaySec)) throw new Error('Thời gian suy giảm phải từ 0 đến 3600 giây.');
   const list = form.teams.map((team) => ({ ...team, name: team.name.trim() }));
   if (form.teamsOn && list.some(({ name }) => !name)) throw new Error('Đặt tên cho từng đội.');
-  const labels = labelsOf(form.labels, dancers);
   const assign = entriesOf(
     dancers.filter(({ hidden }) => !hidden),
     (id) => form.assign[id],
   );
-  return {
-    sticker: { columns, scoreDisplay, decaySec, labels },
+  return ({ sticker }) => ({
+    sticker: { columns, scoreDisplay, decaySec, labels: labelsOf({ ...sticker.labels, ...form.typedLabels }, dancers) },
     teams: { enabled: form.teamsOn, pkBar, columns: form.teamColumns, list, assign },
-  };
+  });
 }
 
 /** Labels of Dancers who have left would use up the 24 that a room may have. */
-export function labelsOf(labels: Readonly<Record<string, string>>, dancers: Dancers): Record<string, string> {
+export function labelsOf(labels: Labels, dancers: Dancers): Record<string, string> {
   return entriesOf(dancers, (id) => labels[id]?.trim());
 }
 

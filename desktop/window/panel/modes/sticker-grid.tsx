@@ -103,7 +103,9 @@ function Cell({ edits, sticker, at }: { edits: Edits; sticker: CellReference; at
 
 function DancerSticker({ edits, dancer }: { edits: Edits; dancer: Dancer }) {
   const { ctx, settings } = edits;
-  const [giftId] = ownGifts(ctx.snap().config, dancer.id);
+  const { config } = ctx.snap();
+  const { typedLabels } = settings.value;
+  const [giftId] = ownGifts(config, dancer.id);
   const name = giftId && ctx.giftInfo(giftId)?.name;
   const unnamed = giftId ? tr('Mã #{0} không có trong danh sách quà', [giftId]) : tr('Chưa có quà riêng');
   const caption = isGiftName(name) ? name : unnamed;
@@ -128,8 +130,8 @@ function DancerSticker({ edits, dancer }: { edits: Edits; dancer: Dancer }) {
         aria-label={`${tr('Nhãn sticker')} · ${dancer.name}`}
         maxLength={STICKER_TEXTS.label}
         placeholder={dancer.name}
-        {...settings.typed(settings.value.labels[dancer.id] ?? '', (label) => ({
-          labels: { ...settings.value.labels, [dancer.id]: label },
+        {...settings.typed(typedLabels[dancer.id] ?? config.sticker.labels[dancer.id] ?? '', (label) => ({
+          typedLabels: { ...settings.value.typedLabels, [dancer.id]: label },
         }))}
       />
     </>

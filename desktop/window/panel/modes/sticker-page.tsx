@@ -21,12 +21,7 @@ import { Teams } from './teams.tsx';
 export function createStickerPage(ctx: LivePageContext): LivePage {
   const edits = new ModeEdits(ctx, 'sticker', {
     stored: ({ config }) => stickerForm(config),
-    patch: (form, { config }, dancers) => {
-      const patch = stickerPatch(form, dancers);
-      // Labels that weren't touched here stay out of it: a newer one from the anchor page may be on its way.
-      if (form.labels === config.sticker.labels) delete patch.sticker?.labels;
-      return patch;
-    },
+    patch: (form, _snapshot, dancers) => stickerPatch(form, dancers),
   });
   const { settings, drafts } = edits;
   // These two are the room's, not a phần chơi's: no round holds them.
