@@ -1,3 +1,4 @@
+import { connectionLost } from '../../common/connection-lost.ts';
 import { errorMessage } from '../../common/error-message.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { isRecord } from '../../common/record-checks.ts';
@@ -41,9 +42,7 @@ export function startReports(): void {
     if (/[\u0100-\uffff]/.test(ownerKey)) throw new Error('Cần khóa chủ quản trị.');
     withStorage((storage) => storage.setItem(KEY_ITEM, ownerKey));
     const headers = { Authorization: `Bearer ${ownerKey}` };
-    const response = await fetch(`/api/admin/live/${route}`, { headers }).catch((cause) => {
-      throw new Error('Mất kết nối.', { cause });
-    });
+    const response = await fetch(`/api/admin/live/${route}`, { headers }).catch(connectionLost);
     if (response.ok) return response;
     const answer: unknown = await response.json().catch(() => null);
     throw new Error((isRecord(answer) && typeof answer.error === 'string' && answer.error) || `Lỗi ${response.status}`);

@@ -92,6 +92,8 @@ test('the list follows the region of the account and knows the English names', a
   await assert.rejects(fetchGiftList(), { message: 'TikTok không trả danh sách quà.' });
   answers.status = 403;
   await assert.rejects(fetchGiftList(), { message: 'TikTok trả lỗi 403.' });
+  server.close().closeAllConnections();
+  await assert.rejects(fetchGiftList(), { message: 'Mất kết nối.' });
 });
 
 test('the kept list comes back without damaged entries', async (t) => {

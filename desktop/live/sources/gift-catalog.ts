@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { connectionLost } from '../../../common/connection-lost.ts';
 import { pictureAddress } from '../../../common/live/picture-hosts.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
@@ -138,13 +139,10 @@ async function getJson(address: string): Promise<unknown> {
   const response = await fetch(address, {
     headers: { 'User-Agent': BROWSER, Accept: 'application/json' },
     signal: AbortSignal.timeout(15_000),
-  });
+  }).catch(connectionLost);
   if (!response.ok) throw new Error(`TikTok trả lỗi ${response.status}.`);
   // At times it answers with no body, or with a page: that holds no data, like any other answer without them.
-  return response.json().catch((error: unknown) => {
-    if (error instanceof SyntaxError) return null;
-    throw error;
-  });
+  return response.json().catch((error: unknown) => (error instanceof SyntaxError ? null : connectionLost(error)));
 }
 
 function query(lang: string, more: Record<string, string>): string {

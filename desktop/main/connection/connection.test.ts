@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
 import fs, { lstat, readFile, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
@@ -98,6 +101,9 @@ test('the app moves to another server only when its library arrives', async (t) 
   const profileDir = await makeFolder(t);
   const pc = await home.openPc(profileDir);
   await pc.sync.state();
+  const breaking = createServer((_request, response) => response.write('{"rooms":', () => response.destroy()));
+  await once(breaking.listen(0, '127.0.0.1'), 'listening');
+  t.after(() => breaking.close());
   const parts = { ...pc, profileDir };
   const refused: [serverUrl: unknown, token: unknown, message: RegExp][] = [
     [company.url, 'x'.repeat(23), /Nhập địa chỉ máy chủ và khóa/],
@@ -107,6 +113,7 @@ test('the app moves to another server only when its library arrives', async (t) 
     [company.url, `${TOKEN}x`, /Khóa kết nối không đúng/],
     [company.url, `${TOKEN}ế`, /Khóa kết nối không đúng/],
     ['http://127.0.0.1:1', TOKEN, /Mất kết nối/],
+    [`http://127.0.0.1:${(breaking.address() as AddressInfo).port}`, TOKEN, /Mất kết nối/],
   ];
   for (const [serverUrl, token, message] of refused) {
     await assert.rejects(connect(parts, { serverUrl, token }), message);

@@ -1,3 +1,4 @@
+import { connectionLost } from '../../../common/connection-lost.ts';
 import { HttpError } from '../../../common/http-error.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
@@ -64,17 +65,17 @@ export class ServerClient {
    */
   async request<Answer>(method: string, route: string, body?: unknown, options?: RequestOptions): Promise<Answer> {
     const response = await this.#send(method, route, body, options);
-    return (response.status === 204 ? undefined : await response.json()) as Answer;
+    return (response.status === 204 ? undefined : await response.json().catch(connectionLost)) as Answer;
   }
 
   async requestBytes(route: string, options?: RequestOptions): Promise<Bytes> {
     const response = await this.#send('GET', route, undefined, options);
     const size = Number(response.headers.get('Content-Length'));
-    if (!response.body || !size) return new Uint8Array(await response.arrayBuffer());
+    if (!response.body || !size) return new Uint8Array(await response.arrayBuffer().catch(connectionLost));
     // Each part is put in its place at once: to join those of a long track holds up the process.
     const bytes = new Uint8Array(size);
     let filled = 0;
-    for await (const part of response.body) {
+    for await (const part of arriving(response.body)) {
       bytes.set(part, filled);
       filled += part.length;
     }
@@ -96,7 +97,7 @@ export class ServerClient {
       const headers: Record<string, string> = knownTag ? { 'If-None-Match': knownTag } : {};
       const response = await this.#send('GET', route, undefined, { signal, headers });
       if (response.status === 304) return null;
-      return { parts: response.body ?? [], tag: response.headers.get('ETag') };
+      return { parts: arriving(response.body ?? []), tag: response.headers.get('ETag') };
     } finally {
       clearTimeout(timer);
     }
@@ -124,12 +125,19 @@ export class ServerClient {
         ...content.headers,
         ...headers,
       },
-    }).catch((cause: unknown) => {
-      throw new Error('Mất kết nối.', { cause });
-    });
+    }).catch(connectionLost);
     if (!response.ok && response.status !== 304)
       throw new HttpError(response.status, await refusalMessage(response, route));
     return response;
+  }
+}
+
+/** The link may also break, or its time run out, in the middle of an answer. */
+async function* arriving(body: ByteStream): AsyncIterable<Uint8Array> {
+  try {
+    yield* body;
+  } catch (cause) {
+    connectionLost(cause);
   }
 }
 

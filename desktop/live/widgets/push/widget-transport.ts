@@ -1,3 +1,4 @@
+import { connectionLost } from '../../../../common/connection-lost.ts';
 import type { WidgetPicture, WidgetPushPayload } from '../../../../common/live/widget-push.ts';
 import { isRecord } from '../../../../common/record-checks.ts';
 
@@ -46,9 +47,7 @@ export async function askWidgetServer(address: string, { timeoutMs, body, ...req
     redirect: 'error',
     signal: AbortSignal.timeout(timeoutMs),
   } as const;
-  const answer = await fetch(address, options).catch((cause: unknown) => {
-    throw new Error('Mất kết nối.', { cause });
-  });
+  const answer = await fetch(address, options).catch(connectionLost);
   const reply: unknown = await answer.json().catch(() => null);
   return { ok: answer.ok, status: answer.status, reply };
 }

@@ -188,7 +188,8 @@ function nothingFound({ error }: GiftListState, known: number): string {
   if (known > 0) return tr('Không có quà khớp bộ lọc.');
   if (!error) return tr('Chưa có danh sách quà.');
   return tr('Không tải được danh sách quà: {0}. Kiểm tra mạng rồi bấm Tải lại, hoặc nhập mã quà ở dưới.', [
-    errorText(error),
+    // The text around it brings the full stop.
+    errorText(error).replace(/[.。]$/, ''),
   ]);
 }
 
