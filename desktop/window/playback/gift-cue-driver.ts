@@ -2,7 +2,7 @@ import type { StudioLive } from '../../../common/bridge.ts';
 import { GIFT_MUSIC_DEFAULTS, type GiftCueEvent, type GiftMusicSettings } from '../../../common/live/gift-music.ts';
 import type { LiveSnapshot } from '../../../common/live/live.ts';
 import type { Dancer, Pad } from '../../../common/room/room.ts';
-import { tr } from '../../../common/texts/i18n.ts';
+import { getLocale, tr } from '../../../common/texts/i18n.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
 import { bigLevel, createGiftMusic, type GiftMusicAction, type GiftMusicState } from '../../audio/gift-music.ts';
 import type { Area, Desk } from '../desk.ts';
@@ -10,7 +10,7 @@ import { setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
 import { findDancerTrack } from '../model/dancer-tracks.ts';
 import { giftPlaybackOptions, isGiftPad } from '../model/gift-board-model.ts';
-import { diamonds, type PerformCue } from '../model/perform-requests.ts';
+import type { PerformCue } from '../model/perform-requests.ts';
 import { drawDancerTrack, peekDancerTrack } from '../model/random-track.ts';
 import { type GiftSound, giftLineText, soundText } from './gift-line.ts';
 import { HeardTime, type Timers } from './heard-time.ts';
@@ -148,7 +148,7 @@ export function createGiftCueDriver(
 
   /** Tells the MC of a big gift, which waits for the song that he picks. */
   function askForSong(event: GiftCueEvent, dancer: Dancer | undefined, silent: boolean): void {
-    const gift = [event.giftName || `#${event.giftId}`, diamonds(event.diamondsEach)];
+    const gift = [event.giftName || `#${event.giftId}`, event.diamondsEach.toLocaleString(getLocale())];
     const notice = dancer
       ? tr('Quà lớn {0} ({1} kim cương) cho {2}: MC chọn bài biểu diễn.', [...gift, dancer.name])
       : tr('Quà lớn {0} ({1} kim cương): MC chọn bài biểu diễn.', gift);
