@@ -2,11 +2,10 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
-import type { TestContext } from 'node:test';
 import { WebSocketServer } from 'ws';
 
 /** A cloud widget service on this machine, which notes what it is told and behaves as a test says. */
-export async function startCloud(t: TestContext) {
+export async function startCloud(t: { after(end: () => void): void }) {
   const note = ({ method, url, headers }: IncomingMessage) =>
     cloud.requests.push(`${method} ${url} ${headers.authorization} ${headers['x-lease-nonce']}`);
 

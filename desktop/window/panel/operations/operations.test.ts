@@ -7,6 +7,8 @@ const [AN, MY, TRAN] = ['dancer-0', 'dancer-1', 'dancer-2'] as const;
 /** The own gifts of the three, worth 1, 5 and 30; one that is nobody's, worth 99; a special one, worth 500. */
 const [ROSE, ICE, CAKE, CROWN, GUN] = ['5655', '5827', '5879', '6427', '7168'] as const;
 
+// Nobody answers there: a capture keeps trying.
+process.env.EULER_WS_URL = 'ws://127.0.0.1:1';
 const panel = await openPanel({ dancers: 3, viewport: { width: 1600, height: 1000 } });
 after(panel.close);
 const { page, live, roomId, action, field } = panel;
@@ -236,6 +238,27 @@ test('while gifts pour in, a list stays open in its place, no press is lost and 
   }
   assert.equal((await panel.calls('hide')).length, 4);
   assert.equal(await preview.locator('body').getAttribute('data-loaded'), 'once');
+});
+
+test('a paused capture keeps its session, and goes on in it', async () => {
+  await live.end(roomId);
+  await live.setRoom(roomId, { account: 'lan' });
+  await live.setKey('k'.repeat(40));
+  await next('Bắt đầu thu thập');
+  await see('Mất kết nối · đang thử lại');
+  const { session } = await panel.snapshot();
+  const state = async () => {
+    const now = await panel.snapshot();
+    return [now.status.roomId, now.session?.id];
+  };
+  await action('capture-stop').click();
+  await see('Đã tạm dừng thu quà');
+  assert.deepEqual(await state(), [null, session!.id]);
+  await next('Tiếp tục thu thập');
+  await action('capture-stop').waitFor();
+  assert.deepEqual(await state(), [roomId, session!.id]);
+  await endSession();
+  await panel.gift(CAKE);
 });
 
 test('a hidden page draws nothing, and a dialog closes with its room', async () => {

@@ -5,8 +5,12 @@ import { after, test } from 'node:test';
 import { openPanel } from '../../../../scripts/testing/panel.ts';
 import { createRecorder, giftPayload } from '../../../live/sources/gift-replay.ts';
 import { recordingName } from '../../../live/sources/recording-summary.ts';
+import { startCloud } from '../../../live/testing/stand-in-cloud.ts';
 import { until } from '../../../live/testing/until.ts';
 
+const cloud = await startCloud({ after });
+process.env.CLOUD_WIDGET_URL = cloud.url;
+process.env.CLOUD_WIDGET_CREDENTIALS = JSON.stringify({ 'hoang.lan': { bearer: 'bi-mat', nonce: 'n', roomKey: 'r' } });
 const panel = await openPanel({ gifts: 400, config: { giftDancers: { 5827: 'dancer-1' } } });
 after(panel.close);
 const { page, roomId, action, field } = panel;
@@ -100,6 +104,26 @@ test('a refused key or widget server leaves its dialog open with what was typed'
   await action('fix-relay').click();
   await see('Chưa gửi được');
   assert.equal(await field('widget-server-url').inputValue(), 'http://127.0.0.1:9');
+  await page.keyboard.press('Escape');
+});
+
+test('the cloud link is changed only after a yes, and the new one is shown', async () => {
+  await panel.live.setRoom(roomId, { account: 'hoang.lan' });
+  await panel.live.setWidgetRelay({ mode: 'cloud' });
+  await until(async () => (await panel.snapshot()).publicOverlayUrl === cloud.link);
+  await see('Máy chủ widget đã nhận', '.readiness');
+  const openServer = async () => {
+    await action('connection').click();
+    await action('widget-server').click();
+  };
+  await openServer();
+  await action('widget-rotate').click();
+  await page.keyboard.press('Escape');
+  await action('widget-rotate').click();
+  await panel.confirm();
+  await panel.notice('Đã đổi liên kết.');
+  await openServer();
+  assert.equal(await page.locator('dialog .link-row input').inputValue(), 'https://cloud.example/w/room/new/');
   await page.keyboard.press('Escape');
 });
 
