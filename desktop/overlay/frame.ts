@@ -1,7 +1,7 @@
 import { byId } from '../../common/page/by-id.ts';
 import { fitTexts } from './fitting.ts';
 import { createHiding } from './hiding.ts';
-import { endMotions, Motion } from './motion.ts';
+import { endMotions, restartNews } from './motion.ts';
 import type { Options } from './options.ts';
 import { setChildren } from './parts.ts';
 import { askForMissingGifts } from './pictures.ts';
@@ -30,7 +30,7 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
     fitTexts(root);
     view.fit?.();
     view.drawn?.();
-    Motion.restartAll();
+    restartNews();
   });
 
   let nextTick: ReturnType<typeof setTimeout> | undefined;

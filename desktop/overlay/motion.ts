@@ -1,4 +1,5 @@
 import { el, format, setFigure } from './elements.ts';
+import { LEAVE, type Move, RISE } from './moves.ts';
 
 /** What is left to do of each motion, and when. Every frame styles all that moves, so none of it has a timer of its own. */
 const endings = new Map<object, { at: number; run: () => void }>();
@@ -12,62 +13,100 @@ export function endMotions(): void {
   }
 }
 
-const restarting = new Set<Motion>();
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
-/** Marks an element with a class for as long as the motion lasts that the class starts. */
-export class Motion {
+/**
+ * How long a move that is over waits for the page's next tick to end it. One that ends by itself has the browser style
+ * all that moves for the three frames before its end: in a storm of gifts, for every frame.
+ */
+const REST_MS = 600;
+
+/** Making an animation costs several times as much as playing it again. */
+const made = new WeakMap<Move, WeakMap<Element, Animation>>();
+
+function animationOf(element: Element, move: Move): Animation {
+  const ofMove = made.get(move) ?? new WeakMap();
+  const animation = ofMove.get(element) ?? new Animation(effectOf(element, move));
+  made.set(move, ofMove.set(element, animation));
+  return animation;
+}
+
+function effectOf(element: Element, { frames, lengthMs, easing = 'ease', ...part }: Move): KeyframeEffect {
+  const duration = lengthMs + REST_MS;
+  const timed = frames.map((frame, index) => {
+    const offset = frame.offset ?? index / (frames.length - 1);
+    return { ...frame, easing, offset: (offset * lengthMs) / duration };
+  });
+  return new KeyframeEffect(element, [...timed, { ...frames.at(-1) }], { ...part, duration });
+}
+
+function stop(animation: Animation): void {
+  if (endings.delete(animation)) animation.cancel();
+}
+
+/** An element, and how it is to move. */
+export type Moving = readonly [element: Element, move: Move];
+
+/** Moves that belong together. Those still under way give way to the next. */
+export class Moves {
+  #playing: Animation[] = [];
+
+  play(moving: readonly Moving[]): void {
+    this.#playing.forEach(stop);
+    if (reducedMotion.matches) return;
+    this.#playing = moving.map(([element, move]) => {
+      const animation = animationOf(element, move);
+      // Left to find its own start, it would cost one more frame.
+      animation.startTime = document.timeline.currentTime;
+      endings.set(animation, { at: performance.now() + move.lengthMs, run: () => animation.cancel() });
+      return animation;
+    });
+  }
+}
+
+function mark(owner: object, { classList }: HTMLElement, name: string, lengthMs: number): void {
+  classList.toggle(name, true);
+  endings.set(owner, { at: performance.now() + lengthMs, run: () => classList.remove(name) });
+}
+
+const restarting = new Set<() => void>();
+
+/** Runs once the page is styled: an animation that still runs begins anew only when the browser has seen it gone. */
+export function restartNews(): void {
+  for (const begin of restarting) begin();
+  restarting.clear();
+}
+
+/** Marks an element with a class, which starts a motion of the style sheet: a winner, a level, a target that is reached. */
+export class News {
   readonly #element: HTMLElement;
   readonly #name: string;
-  readonly #lengthMs: number;
+  readonly #begin: () => void;
+  #last: string | boolean | null | undefined;
 
   constructor(element: HTMLElement, name: string, lengthMs: number) {
     this.#element = element;
     this.#name = name;
-    this.#lengthMs = lengthMs;
-  }
-
-  /** An animation that still runs begins anew only once the browser has seen the element without it. */
-  start(): void {
-    if (this.#element.classList.contains(this.#name)) {
-      this.#element.classList.remove(this.#name);
-      restarting.add(this);
-    } else this.#begin();
-  }
-
-  /** Runs once the page is styled. */
-  static restartAll(): void {
-    for (const motion of restarting) motion.#begin();
-    restarting.clear();
-  }
-
-  #begin(): void {
-    const { classList } = this.#element;
-    classList.add(this.#name);
-    endings.set(this, { at: performance.now() + this.#lengthMs, run: () => classList.remove(this.#name) });
-  }
-}
-
-/** Sets an element in motion when there is news: a winner, a level, a target that is reached. */
-export class News {
-  readonly #motion: Motion;
-  #last: string | boolean | null | undefined;
-
-  constructor(element: HTMLElement, name: string, lengthMs: number) {
-    this.#motion = new Motion(element, name, lengthMs);
+    this.#begin = () => mark(this, element, name, lengthMs);
   }
 
   /** What a page finds when it opens is no news, and neither is null or false. */
   follow(fact: string | boolean | null): void {
-    if (fact && this.#last !== undefined && fact !== this.#last) this.#motion.start();
+    const isNews = fact && this.#last !== undefined && fact !== this.#last;
     this.#last = fact;
+    if (!isNews) return;
+    const { classList } = this.#element;
+    if (classList.contains(this.#name)) {
+      classList.remove(this.#name);
+      restarting.add(this.#begin);
+    } else this.#begin();
   }
 }
 
 /** How long a figure swells: gifts that follow at once don't make it tremble. */
 const SWELL_MS = 600;
-/** How long a "+N" stands after the last gift that it counts, and then fades. */
+/** How long a "+N" stands after the last gift that it counts. */
 const SUM_MS = 1150;
-const SUM_FADE_MS = 650;
 
 interface GrowthOptions {
   /** The class that marks its element. */
@@ -84,7 +123,8 @@ interface GrowthOptions {
 
 /** Follows a figure, and marks its element whenever it has grown. */
 export class Growth {
-  readonly #motion: Motion;
+  readonly #mark: () => void;
+  readonly #moves = new Moves();
   readonly #sum: Sum | null;
   #value: number | undefined;
   #swollenAt = Number.NEGATIVE_INFINITY;
@@ -93,12 +133,13 @@ export class Growth {
     element: HTMLElement,
     { name = 'gained', lengthMs = 1400, hasSum = false, write = format, from }: GrowthOptions = {},
   ) {
-    this.#motion = new Motion(element, name, lengthMs);
+    this.#mark = () => mark(this, element, name, lengthMs);
     this.#sum = hasSum ? new Sum(element, write) : null;
     this.#value = from;
   }
 
-  follow(exact: number): void {
+  /** `moving`: what a growth sets going. */
+  follow(exact: number, ...moving: Moving[]): void {
     const value = Math.round(exact);
     const gain = value - (this.#value ?? value);
     this.#value = value;
@@ -107,7 +148,8 @@ export class Growth {
     const now = performance.now();
     if (now - this.#swollenAt < SWELL_MS) return;
     this.#swollenAt = now;
-    this.#motion.start();
+    this.#mark();
+    this.#moves.play(moving);
   }
 }
 
@@ -116,7 +158,9 @@ class Sum {
   readonly #parent: HTMLElement;
   readonly #write: (gain: number) => string;
   readonly #element = el('b', 'bump');
+  readonly #moves = new Moves();
   #total = 0;
+  #stands = false;
 
   constructor(parent: HTMLElement, write: (gain: number) => string) {
     this.#parent = parent;
@@ -129,40 +173,20 @@ class Sum {
     setFigure(this.#element, text);
     // A style sheet may draw it twice, to lay it over its own outline.
     this.#element.dataset.text = text;
-    this.#element.classList.toggle('fades', false);
     if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
-    const at = performance.now() + SUM_MS;
-    endings.set(this, { at, run: () => this.#fadeUntil(at + SUM_FADE_MS) });
+    if (!this.#stands) this.#moves.play([[this.#element, RISE]]);
+    this.#stands = true;
+    endings.set(this, { at: performance.now() + SUM_MS, run: () => this.#leave() });
   }
 
-  #fadeUntil(at: number): void {
-    this.#element.classList.add('fades');
+  #leave(): void {
+    this.#stands = false;
     const run = () => {
       this.#element.remove();
       this.#total = 0;
     };
-    endings.set(this, { at, run });
+    // Due no later than its move, without which it would be seen again.
+    endings.set(this, { at: performance.now() + LEAVE.lengthMs, run });
+    this.#moves.play([[this.#element, LEAVE]]);
   }
-}
-
-const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
-
-export interface Glide {
-  lengthMs: number;
-  easing: string;
-  pseudoElement?: string;
-}
-
-/**
- * Lets an element, or a part of it, come to its place from elsewhere. Answers how to stop it there. Like the motions of
- * the style sheet, it rests there until the page ends it.
- */
-export function comeFrom(element: HTMLElement, transform: string, { lengthMs, easing, ...part }: Glide): () => void {
-  if (reducedMotion.matches) return () => {};
-  const frames = [{ transform, easing }, { transform: 'none', offset: 1 / 3 }, { transform: 'none' }];
-  const motion = element.animate(frames, { ...part, duration: 3 * lengthMs });
-  const stop = () => motion.cancel();
-  // It begins with the next frame.
-  endings.set(motion, { at: performance.now() + lengthMs + 30, run: stop });
-  return stop;
 }

@@ -10,24 +10,35 @@
 export function setChildren(parent: Element, children: readonly Element[]): void {
   const present = [...parent.children];
   if (present.length === children.length && present.every((child, index) => child === children[index])) return;
-  for (const child of present) if (!children.includes(child)) child.remove();
-  const staying = longestInOrder(children.map((child) => present.indexOf(child)));
+  const places = new Map(present.map((child, index) => [child, index]));
+  const wanted = new Set(children);
+  for (const child of present) if (!wanted.has(child)) child.remove();
+  const staying = longestInOrder(children.map((child) => places.get(child) ?? -1));
   children.reduceRight<Element | null>(
     (next, child, index) => (staying.has(index) ? child : parent.insertBefore(child, next)),
     null,
   );
 }
 
+interface Run {
+  index: number;
+  place: number;
+  before: Run | undefined;
+}
+
 /** The indexes of the most places that rise from one to the next; -1 is no place. */
 function longestInOrder(places: readonly number[]): Set<number> {
   /** For each length, the run that ends lowest. */
-  const runs: { end: number; indexes: number[] }[] = [];
-  for (const [index, place] of places.entries()) {
-    if (place < 0) continue;
-    const length = runs.filter(({ end }) => end < place).length;
-    runs[length] = { end: place, indexes: [...(runs[length - 1]?.indexes ?? []), index] };
-  }
-  return new Set(runs.at(-1)?.indexes);
+  const runs: Run[] = [];
+  places.forEach((place, index) => {
+    if (place < 0) return;
+    let length = runs.length;
+    while ((runs[length - 1]?.place ?? -1) > place) length--;
+    runs[length] = { index, place, before: runs[length - 1] };
+  });
+  const indexes = new Set<number>();
+  for (let run = runs.at(-1); run; run = run.before) indexes.add(run.index);
+  return indexes;
 }
 
 /** Lets a part be drawn again only when it is given other data than last time. */
@@ -46,9 +57,10 @@ export interface Part<Data> {
   show(data: Data): void;
 }
 
-/** The parts of a list, each kept for as long as every drawing holds its key. */
-export class Parts<Data, Kind extends Part<Data>> {
+/** The parts of a list, each kept for as long as every drawing holds its key, and left alone while its data stays. */
+export class Parts<Data extends object, Kind extends Part<Data>> {
   readonly #make: (isInFirstDrawing: boolean) => Kind;
+  readonly #shown = new WeakMap<Kind, Data>();
   #parts: ReadonlyMap<string, Kind> = new Map();
 
   /** The first drawing is any after an empty one: a server that has just started knows no Dancer yet. */
@@ -59,10 +71,23 @@ export class Parts<Data, Kind extends Part<Data>> {
   /** Shows these entries, and answers their parts in the same order. */
   show(entries: readonly (readonly [key: string, data: Data])[]): ReadonlyMap<string, Kind> {
     const last = this.#parts;
-    this.#parts = new Map(entries.map(([key]) => [key, last.get(key) ?? this.#make(last.size === 0)]));
-    for (const [key, data] of entries) this.#parts.get(key)?.show(data);
-    return this.#parts;
+    const parts = new Map<string, Kind>();
+    this.#parts = parts;
+    for (const [key, data] of entries) {
+      const part = parts.get(key) ?? last.get(key) ?? this.#make(last.size === 0);
+      parts.set(key, part);
+      const shown = this.#shown.get(part);
+      if (!shown || !hasSameFields(shown, data)) part.show(data);
+      this.#shown.set(part, data);
+    }
+    return parts;
   }
+}
+
+/** A field that holds a list or a record of a new state never counts as the same. */
+function hasSameFields<Data extends object>(one: Data, other: Data): boolean {
+  const fields = Object.keys(one) as (keyof Data)[];
+  return fields.length === Object.keys(other).length && fields.every((field) => one[field] === other[field]);
 }
 
 export function elementsOf(parts: ReadonlyMap<string, { element: HTMLElement }>): HTMLElement[] {

@@ -1,4 +1,5 @@
-import { comeFrom, type Glide } from './motion.ts';
+import { Moves } from './motion.ts';
+import { comeFrom, type Glide } from './moves.ts';
 
 const SLIDE: Glide = { lengthMs: 450, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' };
 
@@ -9,7 +10,7 @@ interface Place {
 
 /** Lets the rows of a board slide to their new places. */
 export class Sliding {
-  readonly #stops = new WeakMap<HTMLElement, () => void>();
+  readonly #slides = new WeakMap<HTMLElement, Moves>();
   #rows: readonly HTMLElement[] = [];
   /** As they were last laid out. */
   #places: ReadonlyMap<HTMLElement, Place> = new Map();
@@ -34,8 +35,9 @@ export class Sliding {
       return [{ row, transform: `translate(${from.x + e - x}px, ${from.y + f - y}px)` }];
     });
     for (const { row, transform } of ways) {
-      this.#stops.get(row)?.();
-      this.#stops.set(row, comeFrom(row, transform, SLIDE));
+      const slide = this.#slides.get(row) ?? new Moves();
+      this.#slides.set(row, slide);
+      slide.play([[row, comeFrom(transform, SLIDE)]]);
     }
   }
 }

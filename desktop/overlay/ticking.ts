@@ -2,10 +2,14 @@ import { setText } from './elements.ts';
 
 const ticks = new WeakMap<Element, (now: number) => void>();
 
-/** Lets an element follow the time, in milliseconds since the epoch, for as long as it is on the page. */
-export function ticking<Kind extends Element>(element: Kind, tick: (now: number) => void): Kind {
+/**
+ * Lets an element follow the time, in milliseconds since the epoch, for as long as it is on the page. One that time
+ * can't change (`isStill`) is drawn once.
+ */
+export function ticking<Kind extends Element>(element: Kind, tick: (now: number) => void, isStill = false): Kind {
   ticks.set(element, tick);
-  element.toggleAttribute('data-ticks', true);
+  element.toggleAttribute('data-ticks', !isStill);
+  if (isStill) tick(Date.now());
   return element;
 }
 

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
+import type { Page } from 'playwright-core';
 import type { TudoView } from '../../common/live/format-views.ts';
 import type { WidgetGiaiView } from '../../common/live/giai.ts';
 import type { ExtrasView } from '../../common/live/overlay-state.ts';
@@ -15,6 +16,19 @@ after(widgets.close);
 const open = (query: string, first: object, options?: WidgetPageOptions) =>
   widgets.open(query, first, { now: NOW, ...options });
 const extras = (part: Partial<ExtrasView>) => ({ extras: { ...full.extras, ...part } });
+
+/** Holds all motion at its beginning. Answers how to ask where the moves that a gift has started come from. */
+async function holdMoves(page: Page): Promise<(selector: string) => Promise<unknown[]>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0 });
+  return (selector) =>
+    page.locator(selector).evaluateAll((all) =>
+      all
+        .flatMap((element) => element.getAnimations())
+        .filter((animation) => !(animation instanceof CSSAnimation))
+        .map(({ effect }) => effect instanceof KeyframeEffect && effect.getKeyframes()[0]?.transform),
+    );
+}
 
 test('counts the timer down between states', async () => {
   const timer = { ...full.extras.timer, label: '', endsAt: NOW + 12_000 };
@@ -87,17 +101,10 @@ test('fits a rank board to its source, and slides its rows by their own height',
   });
   const page = await open('view=rank', dancers(1200), { size: [880, 292] });
   assert.deepEqual(await page.locator('.rk').boundingBox(), { x: 100, y: 0, width: 680, height: 292 });
-  await page.evaluate(() => {
-    const { animate } = Element.prototype;
-    Element.prototype.animate = function (this: Element, frames, timing) {
-      this.setAttribute('data-from', String(Array.isArray(frames) && frames[0]?.transform));
-      return animate.call(this, frames, timing);
-    };
-  });
+  const moves = await holdMoves(page);
   await show(page, dancers(1201));
   assert.deepEqual(await texts(page, '.rk-name, .gained'), ['Bé 1', '1,201', 'Bé 0']);
-  const ways = await page.locator('.rk-row').evaluateAll((rows) => rows.map((row) => row.dataset.from));
-  assert.deepEqual(ways, ['translate(0px, 48px)', 'translate(0px, -48px)']);
+  assert.deepEqual(await moves('.rk-row'), ['translate(0px, 48px)', 'translate(0px, -48px)']);
   await page.close();
 
   // Whoever is overtaken by many is the only one taken off the page: the others' motion goes on.
@@ -153,6 +160,25 @@ test('shows the special gifts at the size that is suggested for their style', as
     assert.deepEqual((await texts(page, '.sp-count, .bump')).slice(0, 4), ['1:35', '+1,003', '×2,203', '+1,003']);
     await page.close();
   }
+});
+
+test('bursts with each gift, leaves no move behind, and keeps still where motion is unwanted', async () => {
+  const bubble = (count: number) =>
+    extras({ groupGifts: full.extras.groupGifts.slice(1, 2).map((gift) => ({ ...gift, count })) });
+  const page = await open('view=group', bubble(0));
+  const moves = await holdMoves(page);
+  const parts = ['.sweep i', '.play-icon', '.bwave', '.bub-conf i', '.bump'];
+  const moving = () => Promise.all(parts.map(async (part) => (await moves(part)).length));
+  for (const gifts of [1, 2]) {
+    await show(page, bubble(gifts));
+    assert.deepEqual(await moving(), [1, 1, 1, 10, 1]);
+    await page.clock.runFor(2100);
+    assert.deepEqual([await moves('#root *'), await count(page, '.bump')], [[], 0]);
+  }
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await show(page, bubble(3));
+  assert.deepEqual([await moves('#root *'), await texts(page, '.sp-count, .bump')], [[], ['×3']]);
+  await page.close();
 });
 
 test('tells nothing of a Multi-PK under fog, and crowns its winner', async () => {

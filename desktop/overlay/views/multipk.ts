@@ -2,6 +2,7 @@ import type { WidgetMultipkView } from '../../../common/live/format-views.ts';
 import { el, format, setColor, setOptionalText, setProperty, setShown, setText } from '../elements.ts';
 import { fittedFigures } from '../fitting.ts';
 import { Growth, News } from '../motion.ts';
+import { SWELL } from '../moves.ts';
 import { elementsOf, Parts, setChildren, whenChanged } from '../parts.ts';
 import type { ViewKind } from '../view.ts';
 import { Bar } from './bar.ts';
@@ -70,7 +71,7 @@ class Column {
     setShown(this.#label, hasWon);
     this.element.classList.toggle('lead', isAhead);
     this.element.classList.toggle('win', hasWon);
-    if (votes !== null) this.#growth.follow(votes);
+    if (votes !== null) this.#growth.follow(votes, [this.#votes, SWELL]);
     this.#victory.follow(hasWon);
   }
 }

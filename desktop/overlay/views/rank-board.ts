@@ -1,6 +1,7 @@
 import { el, formatWithCommas, setColor, setFigure, setShown, setText } from '../elements.ts';
 import { fitted, runningLabel } from '../fitting.ts';
 import { Growth } from '../motion.ts';
+import { swell } from '../moves.ts';
 import { elementsOf, Parts, setChildren, whenChanged } from '../parts.ts';
 import { Face } from './faces.ts';
 import { testBadge } from './round-header.ts';
@@ -60,6 +61,7 @@ export class RankBoard {
   }
 }
 
+const POP = swell(1.22, 900);
 const CROWNS = ['r1', 'r2', 'r3'];
 
 class RankRow {
@@ -68,7 +70,7 @@ class RankRow {
   readonly #who = el('span', 'rk-who');
   readonly #score = el('b', 'rk-score');
   readonly element = el('div', 'rk-row', this.#place, this.#face.element, this.#who, this.#score);
-  readonly #growth = new Growth(this.#score, { lengthMs: 900 });
+  readonly #growth = new Growth(this.#score, { lengthMs: POP.lengthMs });
   readonly #sign: string;
   readonly #drawName: (who: { name: string; isPinned: boolean }) => void;
 
@@ -90,6 +92,6 @@ class RankRow {
     this.#face.show({ name, avatar });
     this.#drawName({ name, isPinned });
     setFigure(this.#score, score === null ? '' : this.#sign + formatWithCommas(score));
-    if (score !== null) this.#growth.follow(score);
+    if (score !== null) this.#growth.follow(score, [this.#score, POP]);
   }
 }

@@ -1,7 +1,10 @@
 import { el, format, setColor, setFigure, setText } from '../elements.ts';
 import { Growth, News } from '../motion.ts';
+import { flash, SWELL } from '../moves.ts';
 import { elementsOf, Parts } from '../parts.ts';
 import { Sliding } from '../sliding.ts';
+
+const RING = flash(1400);
 
 /** Who stands on a board, and with what. */
 export interface Entry {
@@ -50,7 +53,8 @@ class ScoreRow {
   readonly #rank = el('span', 'rank');
   readonly #name = el('span', 'name');
   readonly #points = el('span', 'points');
-  readonly element = el('div', 'row', this.#rank, this.#name, this.#points, el('i', 'ring'));
+  readonly #ring = el('i', 'ring');
+  readonly element = el('div', 'row', this.#rank, this.#name, this.#points, this.#ring);
   readonly #lead = new News(this.element, 'leads', 1500);
   readonly #victory = new News(this.element, 'wins', 800);
   readonly #growth: Growth;
@@ -70,6 +74,6 @@ class ScoreRow {
     this.element.classList.toggle('winner', isWinner);
     this.#lead.follow(isFirst && total > 0);
     this.#victory.follow(isWinner);
-    this.#growth.follow(total);
+    this.#growth.follow(total, [this.#points, SWELL], [this.#ring, RING]);
   }
 }

@@ -3,15 +3,23 @@ import { SPECIAL_DEFAULTS, type SpecialSettings } from '../../../common/live/sti
 import { isHexColor } from '../../../common/record-checks.ts';
 import { el, firstLetters, formatWithCommas, setOptionalText, setProperty, setShown, setText } from '../elements.ts';
 import { fitted, fittedFigures, runningLabel } from '../fitting.ts';
-import { Growth } from '../motion.ts';
+import { Growth, type Moving } from '../motion.ts';
+import { type Move, swell } from '../moves.ts';
 import { elementsOf, Parts, setChildren, whenChanged } from '../parts.ts';
 import { retriedGift } from '../pictures.ts';
 import { createSourceFit } from '../source-fit.ts';
 import type { ViewKind } from '../view.ts';
-import { followPerformance, type GiftLook, playClasses, playLayers } from './gameplay-gift.ts';
+import { followPerformance, type GiftLook, playClasses, playLayers, shockwave } from './gameplay-gift.ts';
 import { testBadge } from './round-header.ts';
 
 const ORBS_IN_A_ROW = 5;
+const JUMP = swell(1.25, 800);
+const WAVE_MS = 1000;
+const SWEEP: Move = {
+  frames: [{ transform: 'translateX(-100%)' }, { transform: 'translateX(100%)' }],
+  lengthMs: 1000,
+  easing: 'ease-out',
+};
 
 /** The gifts that order a performance: what each costs, and how many came or how long its performance goes on. */
 export const specialGifts: ViewKind = {
@@ -31,7 +39,8 @@ export const specialGifts: ViewKind = {
       draw({ extras, simulated }) {
         const settings = { ...SPECIAL_DEFAULTS, ...extras?.special };
         const gifts = extras?.groupGifts ?? [];
-        setChildren(list, elementsOf(items.show(gifts.map((gift) => [gift.giftId, { gift, settings }]))));
+        const shown = gifts.map((gift) => ({ ...gift, hasPrice: settings.price, hasCount: settings.count }));
+        setChildren(list, elementsOf(items.show(shown.map((gift) => [gift.giftId, gift]))));
         if (gifts.length === 0) return [];
 
         drawLook({ style: options.style ?? settings.style, panel: settings.panel, color: settings.color });
@@ -53,21 +62,24 @@ class SpecialGift {
   readonly #count = el('b', 'sp-count');
   readonly #info = fittedFigures(el('span', 'sp-info', this.#price, this.#count));
   readonly #growth = new Growth(this.element, { hasSum: true, write: formatWithCommas });
-  readonly #drawLook = whenChanged((gift: GiftLook) => {
-    const light = gift.look === 'vong' ? ['sp-glow', 'sp-rays', 'bub bwave'].map((name) => el('i', name)) : [];
+  readonly #drawLook = whenChanged((gift: GiftLook): Moving[] => {
+    const waves = gift.look === 'vong' ? [shockwave(WAVE_MS)] : [];
+    const light = waves.flatMap(([wave]) => [el('i', 'sp-glow'), el('i', 'sp-rays'), wave]);
+    const { layers, burst } = playLayers(gift, WAVE_MS);
     const image = retriedGift('play-icon', gift.icon, firstLetters(gift.name, 2));
-    const sparkles = el('span', 'sparkles', el('i'), el('i'), el('i'));
-    const ring = el('span', 'play-ring', ...light, ...playLayers(gift), image, sparkles);
+    const ring = el('span', 'play-ring', ...light, ...layers, image, el('i', 'sparkles'));
+    const beam = el('i');
     this.element.className = `sp-item ${playClasses(gift)}`;
     this.element.title = gift.name;
-    this.element.replaceChildren(el('i', 'sweep'), ring, runningLabel('sp-name', gift.name), this.#info);
+    this.element.replaceChildren(el('i', 'sweep', beam), ring, runningLabel('sp-name', gift.name), this.#info);
+    return [[beam, SWEEP], [image, JUMP], ...waves, ...burst];
   });
 
-  show({ gift, settings }: { gift: GameplayGiftView; settings: SpecialSettings }): void {
-    const { giftId, icon, name, giftName, effect, glow, look, diamonds, count } = gift;
-    this.#drawLook({ icon, name: name || `#${giftId}`, giftName, effect, glow, look });
-    setOptionalText(this.#price, settings.price && diamonds ? `💎 ${formatWithCommas(diamonds)}` : '');
-    followPerformance(this.element, this.#count, { ...gift, count: settings.count ? count : 0 }, formatWithCommas);
-    this.#growth.follow(count);
+  show(gift: GameplayGiftView & { hasPrice: boolean; hasCount: boolean }): void {
+    const { giftId, icon, name, giftName, effect, glow, look, diamonds, count, hasPrice, hasCount } = gift;
+    const burst = this.#drawLook({ icon, name: name || `#${giftId}`, giftName, effect, glow, look });
+    setOptionalText(this.#price, hasPrice && diamonds ? `💎 ${formatWithCommas(diamonds)}` : '');
+    followPerformance(this.element, this.#count, { ...gift, count: hasCount ? count : 0 }, formatWithCommas);
+    this.#growth.follow(count, ...burst);
   }
 }

@@ -1,16 +1,19 @@
 import type { GameplayGiftView, StickerTile } from '../../../common/live/overlay-state.ts';
 import { el, firstLetters, format, setColor, setFigure } from '../elements.ts';
 import { runningLabel } from '../fitting.ts';
-import { Growth } from '../motion.ts';
+import { Growth, type Moving } from '../motion.ts';
+import { swell } from '../moves.ts';
 import { whenChanged } from '../parts.ts';
 import { giftPicture } from '../pictures.ts';
 import { ticking } from '../ticking.ts';
 import { followPerformance, type GiftLook, playClasses, playLayers } from './gameplay-gift.ts';
 
-export interface DancerCell {
-  tile: StickerTile;
-  /** The highest score of the grid. */
-  best: number;
+const JUMP = swell(1.25, 600);
+const WAVE_MS = 900;
+
+export interface DancerCell extends StickerTile {
+  /** Nobody in the grid has more. */
+  isBest: boolean;
   /** After how long without a gift her score drops back to 0; 0: never. */
   fadesAfterMs: number;
 }
@@ -23,22 +26,23 @@ export class DancerSticker {
   readonly #drawLook = whenChanged(({ icon, giftName, label }: Pick<StickerTile, 'icon' | 'giftName' | 'label'>) => {
     const image = giftPicture('sticker-icon', icon, firstLetters(giftName, 2) || '🎁');
     this.element.replaceChildren(image, runningLabel('sticker-label', label), this.#score);
+    return image;
   });
 
   constructor(isInFirstDrawing: boolean) {
     this.#growth = new Growth(this.element, { hasSum: true, from: isInFirstDrawing ? undefined : 0 });
   }
 
-  show({ tile, best, fadesAfterMs }: DancerCell): void {
-    const { icon, giftName, label, color, score, lastAt } = tile;
-    this.#drawLook({ icon, giftName, label });
+  show({ icon, giftName, label, color, score, lastAt, isBest, fadesAfterMs }: DancerCell): void {
+    const image = this.#drawLook({ icon, giftName, label });
     setColor(this.element, color);
-    this.#growth.follow(score);
-    ticking(this.#score, (now) => {
+    this.#growth.follow(score, [image, JUMP]);
+    const drawScore = (now: number) => {
       const hasFaded = fadesAfterMs > 0 && lastAt !== null && lastAt < now - fadesAfterMs;
       setFigure(this.#score, hasFaded ? '0' : format(score));
-      this.element.classList.toggle('top', !hasFaded && score > 0 && score === best);
-    });
+      this.element.classList.toggle('top', !hasFaded && score > 0 && isBest);
+    };
+    ticking(this.#score, drawScore, fadesAfterMs === 0);
   }
 }
 
@@ -47,11 +51,13 @@ export class GiftSticker {
   readonly element = el('div');
   readonly #info = el('span', 'play-info');
   readonly #growth: Growth;
-  readonly #drawLook = whenChanged((gift: GiftLook) => {
+  readonly #drawLook = whenChanged((gift: GiftLook): Moving[] => {
     this.element.className = `sticker play ${playClasses(gift)}`;
     const image = giftPicture('play-icon', gift.icon, firstLetters(gift.name || gift.giftName, 2) || '?');
-    const ring = el('span', 'play-ring', ...playLayers(gift), image);
+    const { layers, burst } = playLayers(gift, WAVE_MS);
+    const ring = el('span', 'play-ring', ...layers, image);
     this.element.replaceChildren(ring, runningLabel('sticker-label play-name', gift.name), this.#info);
+    return [[image, JUMP], ...burst];
   });
 
   constructor(isInFirstDrawing: boolean) {
@@ -60,8 +66,8 @@ export class GiftSticker {
 
   show(gift: GameplayGiftView): void {
     const { icon, name, giftName, effect, glow, look } = gift;
-    this.#drawLook({ icon, name, giftName, effect, glow, look });
+    const burst = this.#drawLook({ icon, name, giftName, effect, glow, look });
     followPerformance(this.element, this.#info, gift, format);
-    this.#growth.follow(gift.count);
+    this.#growth.follow(gift.count, ...burst);
   }
 }

@@ -35,7 +35,9 @@ function createBoard(): (state: StickerState, fadesAfterMs: number) => HTMLEleme
 
   return ({ tiles, plays, cells, teams, columns }, fadesAfterMs) => {
     const best = Math.max(0, ...tiles.map(({ score }) => score));
-    const dancerCells = dancers.show(tiles.map((tile) => [`d:${tile.id}`, { tile, best, fadesAfterMs }]));
+    const dancerCells = dancers.show(
+      tiles.map((tile) => [`d:${tile.id}`, { ...tile, isBest: tile.score === best, fadesAfterMs }]),
+    );
     const giftCells = gifts.show(plays.map((gift) => [`g:${gift.giftId}`, gift]));
     if (teams) return drawTeams(teams, dancerCells, elementsOf(giftCells));
 

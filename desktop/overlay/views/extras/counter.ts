@@ -2,6 +2,7 @@ import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { el, firstLetters, format, setShown, setText } from '../../elements.ts';
 import { fittedFigures } from '../../fitting.ts';
 import { Growth, News } from '../../motion.ts';
+import { SWELL } from '../../moves.ts';
 import { elementsOf, Parts, setChildren, whenChanged } from '../../parts.ts';
 import { giftPicture } from '../../pictures.ts';
 import { Bar } from '../bar.ts';
@@ -47,7 +48,7 @@ class CounterPanel {
     setShown(this.#list, shown.size > 0);
     setShown(this.#note, reached);
     this.element.classList.toggle('reached', reached);
-    this.#growth.follow(value);
+    this.#growth.follow(value, [this.#value, SWELL]);
     this.#success.follow(reached);
   }
 }

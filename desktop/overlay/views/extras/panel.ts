@@ -5,7 +5,7 @@ import type { ViewKind } from '../../view.ts';
 import { Bar } from '../bar.ts';
 
 /** The view of one panel, which shows one part of the extras and is gone without it. */
-export function panelView<Data>(
+export function panelView<Data extends object>(
   pick: (extras: ExtrasView) => Data | null | undefined,
   make: () => Part<Data>,
 ): ViewKind {

@@ -1,6 +1,7 @@
 import { el, format, setColor, setOptionalText, setShown, setText } from '../../elements.ts';
 import { fitted, fittedFigures } from '../../fitting.ts';
 import { Growth, News } from '../../motion.ts';
+import { SWELL } from '../../moves.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
 import { ticking } from '../../ticking.ts';
 import { Bar } from '../bar.ts';
@@ -34,7 +35,7 @@ export class SoloCard {
   elements: HTMLElement[] = [];
 
   readonly #count = el('div', 'big-count');
-  readonly #growths = [new Growth(this.#total), new Growth(this.#who, { hasSum: true })];
+  readonly #growth = new Growth(this.#who, { hasSum: true });
   readonly #levelUp = new News(this.element, 'rises', 1500);
   readonly #drawHeader = whenChanged(gameHeader);
   readonly #drawFace = whenChanged(giftFace);
@@ -58,7 +59,7 @@ export class SoloCard {
     this.#bar.show(progress(solo));
     setText(this.#goal, goalText(solo));
     setOptionalText(this.#ready, readyText(solo));
-    for (const growth of this.#growths) growth.follow(total);
+    this.#growth.follow(total, [this.#total, SWELL]);
     this.#levelUp.follow(stageName);
     ticking(this.#count, (now) => this.#drawCount(countText(endsAt, now)));
 

@@ -1,6 +1,7 @@
 import type { TurnView } from '../../../../common/live/turn-view.ts';
 import { el, setColor, setShown, setText } from '../../elements.ts';
 import { Growth } from '../../motion.ts';
+import { SWELL } from '../../moves.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
 import { countdown } from '../../ticking.ts';
 import { Bar } from '../bar.ts';
@@ -45,7 +46,7 @@ export class Chase {
     this.#bar.show(goal > 0 ? Math.max(LEAST_FILL, value / goal) : 1);
     setText(this.#value, String(value));
     setText(this.#goal, goal === 0 ? '' : String(goal));
-    this.#growth.follow(value);
+    this.#growth.follow(value, [this.#value, SWELL]);
   }
 }
 

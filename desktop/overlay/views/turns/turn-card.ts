@@ -2,6 +2,7 @@ import type { TurnView } from '../../../../common/live/turn-view.ts';
 import { el, format, setColor, setFigure, setOptionalText, setShown, setText } from '../../elements.ts';
 import { fitted, fittedFigures } from '../../fitting.ts';
 import { Growth, News } from '../../motion.ts';
+import { SWELL } from '../../moves.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
 import { countdown } from '../../ticking.ts';
 import { Bar } from '../bar.ts';
@@ -66,7 +67,7 @@ export class TurnCard {
     setText(this.#name, performer.name);
     setOptionalText(this.#detail, detail);
     setFigure(this.#total, format(total));
-    this.#growth.follow(total);
+    this.#growth.follow(total, [this.#total, SWELL]);
 
     const isReached = reachedAt !== null;
     setShown(this.#target, Boolean(target));
