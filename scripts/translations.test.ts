@@ -42,12 +42,10 @@ const KEPT: Readonly<Record<string, readonly string[]>> = {
     'Vòng 2 · Solo',
     'Vòng 3 · Tài năng',
   ],
-  'desktop/live/skins/upload-pack.ts': ['Drumel – tải lên trên PC này'],
   // Reasons that are written into the ledger, and the viewer who sends a test gift.
   'desktop/live/ledger/corrections.ts': ['Gắn người xem cả phiên', 'Idol nhận quà'],
   'desktop/live/session/rounds.ts': ['MC chia đều quà chưa gán', 'Hết giờ vòng · chia đều'],
-  'desktop/live/games/formats/giai/giai.ts': ['Điều chỉnh của MC'],
-  'desktop/live/session/gifts.ts': ['MC gán người diễn', 'MC gán quà', 'Điều chỉnh của MC', 'Khách thử'],
+  'desktop/live/session/gifts.ts': ['MC gán người diễn', 'MC gán quà', 'Khách thử'],
   'desktop/live/session/interactions.ts': ['Khách thử'],
   // The simulator's gifts and viewers, and what they write.
   'desktop/live/session/test-options.ts': ['Quà {0}'],

@@ -2,6 +2,9 @@ import type { AllocationRule } from './gift-music.ts';
 
 // Records of the gift ledger that the live pages show as they are. Times are milliseconds since the epoch.
 
+/** Stored for an adjustment that the MC gave no reason for. */
+export const PLAIN_ADJUSTMENT = 'Điều chỉnh của MC';
+
 /** A Dancer's part of a gift: her weight divided by the sum of all weights. */
 export interface AllocationPart {
   readonly dancerId: string;

@@ -1,6 +1,7 @@
 /** The pack that holds the frames uploaded on this PC. */
 export const UPLOAD_PACK = 'khung-tai-len';
 export const UPLOAD_NAME = 'Khung tải lên';
+export const UPLOAD_OWNER = 'Drumel – tải lên trên PC này';
 
 /** The tag of an uploaded frame in which no closed hole for the avatar was found. */
 export const OPEN_HOLE_TAG = 'lo-ho';

@@ -15,7 +15,7 @@ export const boards: readonly Entry[] = [
   ['Chỉnh ô {0}', 'Edit pad {0}', '编辑按钮 {0}'],
   ['Thêm âm vào ô {0}{1}', 'Add audio to pad {0}{1}', '向按钮 {0}{1} 添加音频'],
   ['+ Thêm ô trống', '+ Add empty pads', '+ 添加空按钮'],
-  ['{0} ô · {1} âm thanh', '{0} pads · {1} audio files', '{0} 个按钮 · {1} 个音频'],
+  ['{0} ô · {1} âm thanh', 'Pads: {0} · with audio: {1}', '{0} 个按钮 · {1} 个音频'],
   ['Thay âm “{0}” ở ô này?', 'Replace the audio “{0}” on this pad?', '替换此按钮上的音频“{0}”？'],
   ['Đã gán {0} âm vào ô.{1}{2}', 'Assigned {0} audio files to pads.{1}{2}', '已为按钮分配 {0} 个音频。{1}{2}'],
   ['Đã thêm {0} bài và lưu trên PC.', 'Added {0} tracks and saved them on this PC.', '已添加 {0} 首曲目并保存到本机。'],
@@ -53,7 +53,7 @@ export const boards: readonly Entry[] = [
   ['Đang giảm nhạc', 'Ducking the music', '正在压低音乐'],
   ['Tắt micro', 'Turn off microphone', '关闭麦克风'],
   ['Cần kết nối để tạo phòng.', 'Connect to the server to create a room.', '创建房间需要连接服务器。'],
-  ['Đã lưu {0} tệp trên PC.{1}', 'Saved {0} files on this PC.{1}', '已在本机保存 {0} 个文件。{1}'],
+  ['Đã lưu {0} tệp trên PC.{1}', 'Files saved on this PC: {0}.{1}', '已在本机保存 {0} 个文件。{1}'],
   [
     'Đã lưu {0} âm thanh của phòng trên máy này.',
     "Saved {0} of the room's audio files on this computer.",
@@ -114,7 +114,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Đã thêm {0} bài, lưu trên PC và kế thừa màu bảng.{1}',
-    "Added {0} tracks, saved on this PC in the board's color.{1}",
+    "Tracks added in the board's color and saved on this PC: {0}.{1}",
     '已添加 {0} 首曲目，保存到本机并沿用音板颜色。{1}',
   ],
   ['Bảng nhạc không còn hiển thị.', 'The board is no longer shown.', '音板已不再显示。'],
@@ -133,7 +133,7 @@ export const boards: readonly Entry[] = [
   ],
   [
     'Đã thêm {0} bài vào lưới và lưu trên PC.{1}',
-    'Added {0} tracks to the grid and saved them on this PC.{1}',
+    'Tracks added to the grid and saved on this PC: {0}.{1}',
     '已将 {0} 首曲目添加到网格并保存到本机。{1}',
   ],
   [
@@ -199,7 +199,7 @@ export const boards: readonly Entry[] = [
     'The effect pad has changed. Select it again.',
     '音效按钮已更改，请重新选择。',
   ],
-  ['Đã thêm {0} hiệu ứng.{1}', 'Added {0} effects.{1}', '已添加 {0} 个音效。{1}'],
+  ['Đã thêm {0} hiệu ứng.{1}', 'Effects added: {0}.{1}', '已添加 {0} 个音效。{1}'],
   [
     'Phòng đã thay đổi. Hãy mở lại Quản lý Dancer.',
     'The room has changed. Open Manage dancers again.',
@@ -403,7 +403,7 @@ export const boards: readonly Entry[] = [
     "The Windows volume and the app's master volume both affect what you hear.",
     'Windows 音量和应用总音量都会影响播放声音。',
   ],
-  ['{0} MB · {1} tệp{2}', '{0} MB · {1} files{2}', '{0} MB · {1} 个文件{2}'],
+  ['{0} MB · {1} tệp{2}', '{0} MB · files: {1}{2}', '{0} MB · {1} 个文件{2}'],
   ['Bấm Lưu phím để áp dụng.', 'Click Save keys to apply.', '点击“保存快捷键”以应用。'],
   ['Phím này đã được gán cho {0}.', 'This key is already used by {0}.', '此快捷键已分配给{0}。'],
   ['Đã lưu {0} trên PC.', 'Saved {0} on this PC.', '已在本机保存 {0}。'],

@@ -128,7 +128,7 @@ export const dancers: readonly Entry[] = [
   ['Chưa lưu được dancer.', 'Could not save the dancer.', '舞者未能保存。'],
   [
     'Xóa dancer “{0}” và {1} mục âm thanh trong các danh sách? Tệp âm thanh trên PC vẫn được giữ.',
-    "Delete dancer “{0}” and {1} tracks in the dancer's lists? The audio files stay on the PC.",
+    "Delete dancer “{0}” and every track in the dancer's lists ({1})? The audio files stay on the PC.",
     '删除舞者“{0}”及其歌单中的 {1} 首曲目？电脑上的音频文件会保留。',
   ],
   ['Chưa xóa được dancer.', 'Could not delete the dancer.', '舞者未能删除。'],
@@ -179,7 +179,7 @@ export const dancers: readonly Entry[] = [
   ['Đưa {0} ra sau', 'Move {0} later', '后移 {0}'],
   [
     'Xóa dancer “{0}” và {1} mục trong các danh sách? Tệp âm thanh trên PC vẫn được giữ. Thay đổi áp dụng khi bấm Lưu.',
-    "Delete dancer “{0}” and {1} tracks in the dancer's lists? The audio files stay on the PC. The change applies when you click Save.",
+    "Delete dancer “{0}” and every track in the dancer's lists ({1})? The audio files stay on the PC. The change applies when you click Save.",
     '删除舞者“{0}”及其歌单中的 {1} 首曲目？电脑上的音频文件会保留。点击“保存”后更改生效。',
   ],
   ['Xóa {0}', 'Delete {0}', '删除 {0}'],

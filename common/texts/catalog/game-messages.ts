@@ -289,7 +289,7 @@ export const gameMessages: readonly Entry[] = [
   ['Bắt đầu giải · chặng 1: {0}', 'Tournament started · stage 1: {0}', '比赛开始 · 第 1 赛段：{0}'],
   ['Lượt bắt đầu · {0}', 'Turn started · {0}', '回合开始 · {0}'],
   ['Thi lại · {0}', 'Retake · {0}', '重赛 · {0}'],
-  ['Lượt kết thúc · {0} · {1} điểm', 'Turn ended · {0} · {1} points', '回合结束 · {0} · {1} 分'],
+  ['Lượt kết thúc · {0} · {1} điểm', 'Turn ended · {0} · {1} pt', '回合结束 · {0} · {1} 分'],
   ['Hoàn tác lượt · {0} (không tính lượt đó)', 'Turn undone · {0} (it does not count)', '撤销回合 · {0}（该回合不计）'],
   ['Dời xuống cuối · {0}', 'Moved to the end · {0}', '移至最后 · {0}'],
   ['MC đổi thứ tự lên sân', 'The MC changed the running order', 'MC 调整了上场顺序'],
@@ -301,5 +301,7 @@ export const gameMessages: readonly Entry[] = [
   ['Công bố {0}: {1} người đi tiếp', 'Published {0}: {1} to advance', '公布 {0}：{1} 人晋级'],
   ['Sang chặng {0}: {1}', 'On to stage {0}: {1}', '进入第 {0} 赛段：{1}'],
   ['MC {0} cho {1} · {2}', 'MC gave {1} {0} · {2}', 'MC 给 {1} {0} · {2}'],
+  ['MC {0} cho {1} · Điều chỉnh của MC', 'MC gave {1} {0} · MC adjustment', 'MC 给 {1} {0} · MC 调整'],
+  ['Điều chỉnh của MC', 'MC adjustment', 'MC 调整'],
   ['Giải kết thúc', 'Tournament ended', '比赛结束'],
 ];

@@ -10,11 +10,11 @@ export const games: readonly Entry[] = [
     'End round {0}? Its points become final.',
     '结束第 {0} 轮？本轮积分将锁定。',
   ],
-  ['Vòng {0} đã kết thúc', 'Round {0} has ended', '第 {0} 轮已结束'],
+  ['Vòng {0} đã kết thúc', 'Round {0} ended', '第 {0} 轮已结束'],
   ['Chưa có vòng', 'No round yet', '还没有轮次'],
   ['Thời lượng vòng', 'Round duration', '每轮时长'],
   ['Không giới hạn', 'No limit', '不限时'],
-  ['{0} phút', '{0} minutes', '{0} 分钟'],
+  ['{0} phút', '{0} min', '{0} 分钟'],
   ['▶ Bắt đầu vòng {0}', '▶ Start round {0}', '▶ 开始第 {0} 轮'],
   ['Còn {0}', '{0} left', '剩余 {0}'],
   ['Hết giờ', "Time's up", '时间到'],
@@ -23,7 +23,7 @@ export const games: readonly Entry[] = [
   ['Lý do (không bắt buộc)', 'Reason (optional)', '原因（可选）'],
   ['Nhập số điểm lớn hơn 0.', 'Enter more than 0 points.', '请输入大于 0 的分数。'],
   ['Đã cộng {0} điểm cho {1}.', 'Added {0} points to {1}.', '已为 {1} 加 {0} 分。'],
-  ['Đã trừ {0} điểm của {1}.', 'Deducted {0} points from {1}.', '已从 {1} 扣除 {0} 分。'],
+  ['Đã trừ {0} điểm của {1}.', 'Points deducted from {1}: {0}.', '已从 {1} 扣除 {0} 分。'],
   ['+ Cộng', '+ Add', '+ 加分'],
   ['− Trừ', '− Deduct', '− 扣分'],
   ['Thưởng / phạt điểm', 'Bonus / penalty points', '加分 / 扣分'],
@@ -44,7 +44,7 @@ export const games: readonly Entry[] = [
   ['Điểm điều chỉnh không hợp lệ.', 'Invalid point adjustment.', '积分调整无效。'],
   // Sticker Dance and teams
   ['Nhãn sticker (mặc định tên Dancer)', "Default: dancer's name", '贴纸标签（默认为舞者名称）'],
-  ['{0} cột', '{0} columns', '{0} 列'],
+  ['{0} cột', '{0} per row', '{0} 列'],
   [
     'Điểm vòng (cả quà của người xem đã gắn)',
     'Round points (with all gifts of bound viewers)',
@@ -84,7 +84,7 @@ export const games: readonly Entry[] = [
   ['Tên đội tối đa 20 ký tự.', 'A team name can have at most 20 characters.', '队伍名称最多 20 个字符。'],
   [
     'Với {0} đội, mỗi đội tối đa {1} cột.',
-    'With {0} teams, each can have at most {1} columns.',
+    'With {0} teams, each can have at most {1} per row.',
     '共 {0} 队时，每队最多 {1} 列。',
   ],
   [
@@ -210,7 +210,7 @@ export const games: readonly Entry[] = [
     '等级：名称和目标积分，依次递增。个人秀期间，收到的所有礼物都计给正在表演的舞者。在时间结束前达到最后一级，MC 才能启动 Fever。',
   ],
   ['Đặt tên cho từng mức Solo.', 'Name each Solo level.', '请为每个个人秀等级命名。'],
-  ['{0} điểm', '{0} points', '{0} 分'],
+  ['{0} điểm', '{0} pt', '{0} 分'],
   ['Cấu hình Solo không hợp lệ.', 'Invalid Solo settings.', '个人秀设置无效。'],
   ['Kiểu Solo không hợp lệ.', 'Invalid Solo type.', '个人秀类型无效。'],
   ['Thời gian Solo phải từ 0 đến 3600 giây.', 'A Solo must last 0 to 3600 seconds.', '个人秀时间须为 0 至 3600 秒。'],
@@ -252,10 +252,10 @@ export const games: readonly Entry[] = [
   ['Chưa có Solo.', 'No Solo yet.', '还没有个人秀。'],
   // Session sync
   ['Máy chủ: đã đồng bộ lúc {0}', 'Server: synced at {0}', '服务器：已于 {0} 同步'],
-  ['· còn {0} phiên chờ gửi', '· {0} sessions waiting', '· {0} 个场次待发送'],
+  ['· còn {0} phiên chờ gửi', '· sessions waiting: {0}', '· {0} 个场次待发送'],
   [
     'Máy chủ: chưa gửi được ({0}), sẽ thử lại · {1} phiên chờ gửi',
-    'Server: not sent ({0}), will retry · {1} sessions waiting',
+    'Server: not sent ({0}), will retry · sessions waiting: {1}',
     '服务器：未能发送（{0}），将重试 · {1} 个场次待发送',
   ],
   ['Máy chủ: đang chờ đồng bộ', 'Server: waiting to sync', '服务器：等待同步'],

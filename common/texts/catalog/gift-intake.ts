@@ -87,7 +87,7 @@ export const giftIntake: readonly Entry[] = [
     '{0} gifts · {1} diamonds · {2} unassigned',
     '{0} 个礼物 · {1} 钻石 · 待分配 {2}',
   ],
-  ['Quà {0} · điều chỉnh {1}', 'Gifts {0} · adjustments {1}', '礼物 {0} · 调整 {1}'],
+  ['Quà {0} · điều chỉnh {1}', 'Gifts {0} · adj. {1}', '礼物 {0} · 调整 {1}'],
   ['Chưa có điểm.', 'No points yet.', '还没有积分。'],
   ['Người tặng nhiều nhất', 'Top gifters', '送礼最多'],
   ['Quà', 'Gifts', '礼物'],

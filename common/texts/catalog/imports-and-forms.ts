@@ -2,19 +2,15 @@ import type { Entry } from './entry.ts';
 
 export const importsAndForms: readonly Entry[] = [
   ['âm thanh', 'audio', '音频'],
-  [
-    '{0} tệp còn lại đã lưu trong Thư viện.',
-    '{0} more files are saved in the Library.',
-    '其余 {0} 个文件已保存到素材库。',
-  ],
+  ['{0} tệp còn lại đã lưu trong Thư viện.', 'The rest ({0}) went to the Library.', '其余 {0} 个文件已保存到素材库。'],
   ['Không nhập được: {0}', 'Could not import: {0}', '未能导入：{0}'],
   ['máy chủ thử trên máy này', 'test server on this computer', '本机测试服务器'],
   ['Một số tệp không nhập được.', 'Some files could not be imported.', '部分文件未能导入。'],
-  ['và thêm {0} bài cuối danh sách', 'and added {0} tracks at the end of the list', '并在歌单末尾添加 {0} 首曲目'],
+  ['và thêm {0} bài cuối danh sách', 'and added {0} more at the end of the list', '并在歌单末尾添加 {0} 首曲目'],
   ['Một số tệp không nhập được: {0}', 'Some files could not be imported: {0}', '部分文件未能导入：{0}'],
   [
     '{0} tệp còn lại trong Thư viện (phòng tối đa 96 ô hiệu ứng và ô cũ).',
-    '{0} more files are in the Library (a room holds at most 96 effect pads and old pads).',
+    'The rest ({0}) went to the Library: a room holds at most 96 effect pads and old pads.',
     '其余 {0} 个文件在素材库中（每个房间最多 96 个音效按钮和旧按钮）。',
   ],
   ['(thống kê một phần)', '(partial count)', '（部分统计）'],

@@ -33,7 +33,7 @@ export const library: readonly Entry[] = [
   [
     'Âm thêm từ máy được sao chép vào thư viện PC. Chọn “Chia sẻ” để đưa tệp lên thư viện công ty.',
     'Audio you add is copied to the PC library. Choose “Share” to put a file in the company library.',
-    '添加的音频会复制到电脑素材库。选择“共享”可将文件上传到公司素材库。',
+    '添加的音频会复制到电脑素材库。选择“分享”可将文件上传到公司素材库。',
   ],
   ['Thêm thư mục', 'Add folder', '添加文件夹'],
   ['+ Thêm nhiều bài', '+ Add tracks', '+ 添加多首曲目'],

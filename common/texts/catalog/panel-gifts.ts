@@ -38,7 +38,7 @@ export const panelGifts: readonly Entry[] = [
   ['— Không gắn —', '— Not linked —', '— 不关联 —'],
   ['Chưa có idol nào nhận quà trong phiên', 'No guest has had a gift yet', '本场还没有嘉宾收到礼物'],
   ['Ảnh trên widget', 'Widget picture', '挂件头像'],
-  ['Theo cài đặt phòng ({0})', 'Room setting ({0})', '跟随房间设置（{0}）'],
+  ['Theo cài đặt phòng ({0})', 'Default ({0})', '跟随房间设置（{0}）'],
   ['Ảnh TikTok của idol', "Guest's TikTok picture", '嘉宾的 TikTok 头像'],
   ['Ảnh Dancer', "Dancer's picture", '舞者头像'],
   ['Ảnh đã tải lên', 'Uploaded picture', '已上传的图片'],

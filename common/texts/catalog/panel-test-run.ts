@@ -7,7 +7,7 @@ export const panelTestRun: readonly Entry[] = [
   ['{0}/{1} quà', '{0}/{1} gifts', '{0}/{1} 个礼物'],
   ['Phòng khác đang giả lập', 'Another room is simulating', '其他房间正在模拟'],
   ['Đang giả lập', 'Simulating', '正在模拟'],
-  ['{0} quà/phút', '{0} gifts/min', '{0} 个礼物/分钟'],
+  ['{0} quà/phút', 'gifts/min: {0}', '{0} 个礼物/分钟'],
   ['Khách ảo', 'Virtual viewers', '虚拟观众'],
   [
     'Khách ảo 001, 002… với mã người dùng cố định.',

@@ -18,4 +18,7 @@ export const secondMeanings: readonly SystemEntry[] = [
   ['Shares', 'Chia sẻ', '分享'],
   ['Picture', 'Ảnh', '头像'],
   ['Period', 'Thời gian', '时间范围'],
+  ['Paused', 'Tạm dừng', '已暂停'],
+  // In a list of choices, where one of them is a single second.
+  ['{0} sec', '{0} giây', '{0} 秒'],
 ];

@@ -20,7 +20,7 @@ export const soundPages: readonly Entry[] = [
   ['chờ gán', 'unassigned', '待分配'],
   [
     '{0} quà · {1} điểm đến khi không có vòng nào chạy, chưa tính vào vòng nào',
-    '{0} gifts · {1} points came in between rounds and count toward none',
+    'Came in between rounds and count toward none: gifts {0} · points {1}',
     '{0} 个礼物 · {1} 分在轮次之外收到，未计入任何一轮',
   ],
   ['ngoài vòng', 'no round', '轮次外'],
@@ -99,12 +99,12 @@ export const soundPages: readonly Entry[] = [
   ['Hàng chờ: {0} còn {1} bài', 'Queue: {1} more for {0}', '队列：{0} 还有 {1} 首'],
   [
     'Quà lớn {0} ({1} kim cương) cho {2}: MC chọn bài biểu diễn.',
-    'Big gift {0} ({1} diamonds) for {2}: choose a track for the performance.',
+    'Big gift {0} (diamonds: {1}) for {2}: choose a track for the performance.',
     '送给 {2} 的大礼物 {0}（{1} 钻石）：请选择表演曲目。',
   ],
   [
     'Quà lớn {0} ({1} kim cương): MC chọn bài biểu diễn.',
-    'Big gift {0} ({1} diamonds): choose a track for the performance.',
+    'Big gift {0} (diamonds: {1}): choose a track for the performance.',
     '大礼物 {0}（{1} 钻石）：请选择表演曲目。',
   ],
   [
@@ -137,7 +137,7 @@ export const soundPages: readonly Entry[] = [
   ['‹ Danh sách chờ', '‹ Waiting list', '‹ 等待列表'],
   ['Xóa hết', 'Clear all', '全部清除'],
   ['Chọn bài biểu diễn', 'Choose a track to perform', '选择表演曲目'],
-  ['{0} kim cương một món', '{0} diamonds each', '每个 {0} 钻石'],
+  ['{0} kim cương một món', 'Diamonds each: {0}', '每个 {0} 钻石'],
   ['người xem', 'viewer', '观众'],
   ['Chọn bài…', 'Choose track…', '选择曲目…'],
   ['Bỏ', 'Dismiss', '移除'],

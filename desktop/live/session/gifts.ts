@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
+import { PLAIN_ADJUSTMENT } from '../../../common/live/ledger-records.ts';
 import type { GiftOutcome, TestReceiver } from '../../../common/live/live.ts';
 import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
 import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
@@ -121,7 +122,7 @@ export class Gifts {
       points,
       roundId: ledger.sessions.currentRound(session.id)?.id ?? null,
       actor: 'mc',
-      reason: reason.trim() || 'Điều chỉnh của MC',
+      reason: reason.trim() || PLAIN_ADJUSTMENT,
       at: timers.now(),
     });
     // A bonus may reach a turn's target, just as a gift does.

@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FrameManifest, SkinFrame } from '../../../common/live/packs/manifest.ts';
-import { foldName, UPLOAD_NAME, UPLOAD_PACK } from '../../../common/live/packs/names.ts';
+import { foldName, UPLOAD_NAME, UPLOAD_OWNER, UPLOAD_PACK } from '../../../common/live/packs/names.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { PACK_INFO } from './installed-packs.ts';
 import { MANIFEST, validateManifest } from './manifest.ts';
@@ -9,7 +9,6 @@ import { pretty } from './pack-log.ts';
 
 // The files of the pack that the app itself keeps.
 
-const UPLOAD_OWNER = 'Drumel – tải lên trên PC này';
 const UPLOAD_FILE = /^k-[a-z0-9-]+\.(png|gif|webp)$/;
 
 export type UploadContent = Pick<FrameManifest, 'version' | 'sha256' | 'frames'>;

@@ -90,7 +90,7 @@ export function createMixer(
     release.querySelector('[data-own]')?.remove();
     release.value = String(releaseMs);
     if (release.value) return;
-    const own = new Option(tr('{0} giây', [releaseMs / 1000]), String(releaseMs), false, true);
+    const own = new Option(tr('{0} sec', [releaseMs / 1000]), String(releaseMs), false, true);
     own.dataset.own = '';
     release.add(own);
   }

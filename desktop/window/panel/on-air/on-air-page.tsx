@@ -185,6 +185,6 @@ export function createAutoHidePage(ctx: LivePageContext): LivePage {
 function waits(offered: readonly number[], saved: number, perSecond: number) {
   return [...new Set([...offered, saved])].map(
     (value) =>
-      [value, value === 0 ? tr('Ngay') : tr('{0} giây', [(value / perSecond).toLocaleString(getLocale())])] as const,
+      [value, value === 0 ? tr('Ngay') : tr('{0} sec', [(value / perSecond).toLocaleString(getLocale())])] as const,
   );
 }

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import type { ScoreboardRow } from '../../../../common/live/ledger-records.ts';
+import { PLAIN_ADJUSTMENT, type ScoreboardRow } from '../../../../common/live/ledger-records.ts';
 import { ownGifts } from '../../../../common/live/live-config.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Segmented, Tabs } from '../../kit/control-views.tsx';
@@ -163,7 +163,7 @@ function TopAnchors({ ctx, snapshot: { duel, adjustments }, board }: BoardProps)
               dancer={dancer ?? { name: ctx.dancerName(row.dancerId) }}
               picture={dancer ? 'sm' : 'unknown'}
               place={index + 1}
-              detail={<span class="cut">{pointsLine(row)}</span>}
+              detail={<span class="points-line">{pointsLine(row)}</span>}
               share={shareOf(row.total, best)}
               class={index === 0 && best > 0 ? 'lead' : ''}
             >
@@ -180,7 +180,7 @@ function TopAnchors({ ctx, snapshot: { duel, adjustments }, board }: BoardProps)
             {adjustments.map(({ id, at, dancerId, points, reason }) => (
               <li
                 key={id}
-              >{`${clock(at)} · ${ctx.dancerName(dancerId)} ${points > 0 ? '+' : ''}${num(points)} · ${reason}`}</li>
+              >{`${clock(at)} · ${ctx.dancerName(dancerId)} ${points > 0 ? '+' : ''}${num(points)} · ${reasonText(reason)}`}</li>
             ))}
           </ol>
         </>
@@ -255,6 +255,10 @@ function Viewers({ snapshot: { viewers, extras } }: Pick<BoardProps, 'snapshot'>
       </ol>
     </>
   );
+}
+
+function reasonText(reason: string): string {
+  return reason === PLAIN_ADJUSTMENT ? tr(reason) : reason;
 }
 
 function pointsLine({ giftPoints, adjustPoints }: ScoreboardRow): string {

@@ -10,7 +10,7 @@ import { Badge, Empty } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { useFileDrop } from './file-drop.ts';
 import { collectDropped, pickedPictures } from './given-pictures.ts';
-import { packName, sizeText } from './packs.ts';
+import { packName, shownName, sizeText } from './packs.ts';
 import { openSkinReplace } from './replacement-dialog.tsx';
 
 /** One action at a time: while it runs, the manager is `busy`. */
@@ -77,7 +77,7 @@ function PackManager({ ctx, close }: { ctx: LivePageContext; close(): void }) {
 function PackRow({ ctx, pack, busy, run }: Actions & { ctx: LivePageContext; pack: SkinPackSummary }) {
   const { id, version, author, owner, license, error } = pack;
   const row = useFileDrop<HTMLLIElement>((drop) => run(() => replaceByDropped(ctx, pack, drop)), !busy && !error);
-  const about = dotted(id, version !== null && `v${version}`, author, owner, license);
+  const about = dotted(id, version !== null && `v${version}`, author, owner && shownName(owner), license);
   return (
     <li ref={row} class={error ? 'broken' : ''} data-pack={id}>
       <div class="pack-texts">

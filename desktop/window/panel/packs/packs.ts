@@ -1,6 +1,6 @@
 import type { LiveSnapshot } from '../../../../common/live/live.ts';
 import type { Size } from '../../../../common/live/packs/manifest.ts';
-import { readFrameRef, UPLOAD_NAME } from '../../../../common/live/packs/names.ts';
+import { readFrameRef, UPLOAD_NAME, UPLOAD_OWNER } from '../../../../common/live/packs/names.ts';
 import type { FrameSummary, SkinPackSummary } from '../../../../common/live/packs/views.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 
@@ -29,7 +29,7 @@ export function packName({ name, id }: SkinPackSummary): string {
 
 /** The pack that the app named itself speaks the app's language. */
 export function shownName(name: string): string {
-  return name === UPLOAD_NAME ? tr(name) : name;
+  return name === UPLOAD_NAME || name === UPLOAD_OWNER ? tr(name) : name;
 }
 
 /** For a list to choose from: art for trying out must not be taken for approved art. */

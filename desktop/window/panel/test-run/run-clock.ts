@@ -44,7 +44,7 @@ export function runText(run: TestRunStatus, elapsedMs: number, isElsewhere: bool
   const { durationMs } = run.progress;
   const time = durationMs > 0 ? `${span(elapsedMs)} / ${span(durationMs)}` : span(elapsedMs);
   const parts = run.kind === 'replay' ? replayParts(run) : simParts(run);
-  return [...parts, ...(run.paused ? [tr('Tạm dừng')] : [])].join(' · ');
+  return [...parts, ...(run.paused ? [tr('Paused')] : [])].join(' · ');
 
   function replayParts({ label, progress: { speed, gifts, totalGifts } }: TestRunStatus & { kind: 'replay' }) {
     return [

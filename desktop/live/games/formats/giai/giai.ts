@@ -1,4 +1,5 @@
 import { GIAI_SCENES, type GiaiPhase, type GiaiView } from '../../../../../common/live/giai.ts';
+import { PLAIN_ADJUSTMENT } from '../../../../../common/live/ledger-records.ts';
 import type { RoomLiveConfig } from '../../../../../common/live/live-config.ts';
 import { cut, oneOf, refuse } from '../../../checks.ts';
 import type { LiveCore } from '../../../config/live-core.ts';
@@ -119,7 +120,7 @@ export class Giai implements RoundFormat {
     const { roundId } =
       turns.findLast(({ performer }) => performer === contestantId) ??
       refuse('Thí sinh này chưa có lượt nào ở chặng này.');
-    const reason = cut(why.trim(), 200) || 'Điều chỉnh của MC';
+    const reason = cut(why.trim(), 200) || PLAIN_ADJUSTMENT;
     const dancerId = contestantKey(contestantId);
     ledger.corrections.adjust(state.sessionId, { dancerId, points, roundId, actor: 'mc', reason, at: timers.now() });
     try {
