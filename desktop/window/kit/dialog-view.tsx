@@ -72,7 +72,7 @@ export function Dialog({
   return (
     <form noValidate onSubmit={(event) => event.preventDefault()}>
       <header class="st-dialog-head">
-        <h2 class="cut">{title}</h2>
+        <h2>{title}</h2>
         <Button
           class="quiet only-icon st-dialog-close"
           title={tr('Đóng')}

@@ -17,7 +17,7 @@ export interface Dialog {
 export function dialog(title: string, className = ''): Dialog {
   const node = el('dialog', joined('st-dialog', className));
   const head = el('header', 'st-dialog-head');
-  const heading = el('h2', 'cut', title);
+  const heading = el('h2', '', title);
   const close = btn('', 'quiet only-icon st-dialog-close', () => node.close());
   const body = el('div', 'st-dialog-body');
   const footer = el('footer', 'st-dialog-foot');

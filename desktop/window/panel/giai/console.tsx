@@ -153,7 +153,7 @@ function Performer({ view: { ranking }, turn }: { view: GiaiView; turn: NonNulla
       <div class="performer" style={ownColor(contestant.color)}>
         <div>
           <PersonName name={contestant.name} />
-          <small class="cut">
+          <small>
             {dotted(
               contestant.code,
               contestant.team,

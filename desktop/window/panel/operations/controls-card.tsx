@@ -16,26 +16,12 @@ export function ControlsCard({ block, showSession }: { block: ControlBlock; show
       {outside && <OutsideWarning outside={outside} showSession={showSession} />}
       <h2>{tr('Khu thao tác')}</h2>
       <div class="round" data-role="round">
-        {note ? (
-          <p class="hint">{note}</p>
-        ) : (
-          <strong class="cut" title={head}>
-            {head}
-          </strong>
-        )}
+        {note ? <p class="hint">{note}</p> : <strong>{head}</strong>}
         {versus && <Versus {...versus} />}
-        {info && (
-          <span class="hint cut" title={info}>
-            {info}
-          </span>
-        )}
+        {info && <span class="hint">{info}</span>}
         <Countdown endsAt={endsAt} />
       </div>
-      {standing && (
-        <p class="standing cut" title={standing}>
-          {standing}
-        </p>
-      )}
+      {standing && <p class="standing">{standing}</p>}
       {rows.map((row, place) => (
         <div key={place} class={place > 0 ? 'do second' : 'do'}>
           {row.map(drawItem)}
@@ -80,7 +66,7 @@ function OutsideWarning({
   return (
     <div class="outside-warning">
       <strong role="alert">{tr('⚠ Quà đang vào nhưng không có vòng nào chạy')}</strong>
-      <p title={text}>{text}</p>
+      <p>{text}</p>
       <Button action="show-session" onClick={showSession}>
         {tr('Xem cả phiên')}
       </Button>

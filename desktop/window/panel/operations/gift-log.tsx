@@ -149,7 +149,7 @@ export function GiftLog({
             ↑ {tr('Có quà mới')}
           </Button>
         )}
-        <span class="cut">{tr('Mới nhất ở trên · bấm ô Chủ phòng để đổi người nhận')}</span>
+        <span>{tr('Mới nhất ở trên · bấm ô Chủ phòng để đổi người nhận')}</span>
       </footer>
     </section>
   );
@@ -257,7 +257,7 @@ class GiftRow extends Component<GiftRowProps> {
               title={tr('Chọn Dancer nhận quà này (chia đều)')}
               onClick={() => openPerformersDialog(ctx, gift, assign)}
             >
-              <span class="cut">{performersLabel(ctx, gift)}</span>
+              <span>{performersLabel(ctx, gift)}</span>
             </Button>
           ) : (
             <Recipient ctx={ctx} gift={gift} assign={assign} />

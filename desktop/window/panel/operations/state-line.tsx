@@ -24,20 +24,12 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
       <div class="told">
         <strong>
           <i class="lamp" />
-          <span class="cut" role="status" title={text}>
-            {text}
-          </span>
+          <span role="status">{text}</span>
           {session?.simulated && <Badge tone="test">{tr('THỬ')}</Badge>}
         </strong>
-        {detail && (
-          <small class="cut" title={detail}>
-            {detail}
-          </small>
-        )}
+        {detail && <small>{detail}</small>}
       </div>
-      <Badge tone={autoHide.hidden ? 'warn' : ''} title={background}>
-        <span>{background}</span>
-      </Badge>
+      <Badge tone={autoHide.hidden ? 'warn' : ''}>{background}</Badge>
       <Button
         action="hide-toggle"
         title={tr('Ẩn / hiện lưới Sticker, bảng rank… trên sóng (F9). Cài đặt ở Phần chơi → Hiển thị trên sóng.')}
@@ -99,9 +91,7 @@ export function Readiness({ ctx }: { ctx: LivePageContext }) {
           return (
             <li key={id} class={kind} data-check={id}>
               <i>{mark}</i>
-              <span class="cut" title={label}>
-                {label}
-              </span>
+              <span title={label}>{label}</span>
               {fix && (
                 <Button action={`fix-${id}`} onClick={fix[1]}>
                   {fix[0]}

@@ -167,7 +167,7 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
     <div class="capture">
       <span class={`capture-status ${tone}`} title={`${text}\n${tr('Nguồn quà: Euler Stream WebSocket')}`}>
         <i class="lamp" />
-        <span class="cut">{text}</span>
+        <span>{text}</span>
       </span>
       {session && <time>{hms(now - session.startedAt)}</time>}
       {session?.simulated && <Badge tone="test">{tr('THỬ')}</Badge>}

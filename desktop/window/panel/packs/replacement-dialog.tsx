@@ -99,7 +99,7 @@ function Row({ row }: { row: SwapRow }) {
       <div class="swap-texts">
         <b class="cut">{row.name}</b>
         <small>{target ? replaces : tr('Không thay tệp nào của bộ')}</small>
-        {roles.length > 0 && <small class="cut">{roles.map(roleText).join(', ')}</small>}
+        {roles.length > 0 && <small>{roles.map(roleText).join(', ')}</small>}
         {newSize && <small>{pixels}</small>}
         {error && <small class="failure">{errorText(error)}</small>}
       </div>

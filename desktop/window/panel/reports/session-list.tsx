@@ -71,6 +71,7 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
     const path = await ctx.act(() => ctx.live.exportExcel(row.id));
     if (path) ctx.toast(tr('Đã lưu {0}', [path]));
   };
+  const room = row.roomName || row.roomId;
   return (
     <tr data-session={row.id}>
       <td>
@@ -81,11 +82,13 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
           row.simulated && <Badge tone="test">{tr('THỬ')}</Badge>
         )}
       </td>
-      <Words text={row.roomName || row.roomId} />
+      <td title={room}>
+        <span class="words">{room}</span>
+      </td>
       <td class="account cut" title={`@${row.account}`}>
         @{row.account}
       </td>
-      <Words text={modesText(row.modes)} />
+      <td class="played">{modesText(row.modes)}</td>
       <td class="figure">{num(row.rounds)}</td>
       <td class="figure">{num(row.gifts)}</td>
       <td class="figure">{num(row.diamonds)}</td>
@@ -97,14 +100,5 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
         </Button>
       </td>
     </tr>
-  );
-}
-
-/** A cell of at most two lines. */
-function Words({ text }: { text: string }) {
-  return (
-    <td title={text}>
-      <span class="words">{text}</span>
-    </td>
   );
 }

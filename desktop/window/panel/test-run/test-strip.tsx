@@ -31,9 +31,7 @@ export function TestStrip({ ctx, run }: { ctx: LivePageContext; run: TestRunStat
       aria-label={tr('Chạy thử không cần TikTok')}
     >
       <span aria-hidden="true">🧪</span>
-      <span class="cut" title={text}>
-        {text}
-      </span>
+      <span class="told">{text}</span>
       {!run.music && (
         <span class="silent" title={tr('Không phát nhạc khi có quà')}>
           <Icon name="muted" />
