@@ -38,20 +38,8 @@ export function Card({
   );
 }
 
-export function Badge({
-  tone = '',
-  title,
-  children,
-}: {
-  tone?: BadgeTone;
-  title?: string;
-  children: ComponentChildren;
-}) {
-  return (
-    <span class={joined('st-badge', tone)} title={title}>
-      {children}
-    </span>
-  );
+export function Badge({ tone = '', children }: { tone?: BadgeTone; children: ComponentChildren }) {
+  return <span class={joined('st-badge', tone)}>{children}</span>;
 }
 
 /** What a list shows while it has nothing: say what to do next. */
