@@ -95,18 +95,19 @@ const PIXELS_A_SECOND = 38;
 /** Of a lap, the text rests before it runs. */
 const REST = 0.22;
 
-/** The width of the text of each label that runs. */
-const runs = new WeakMap<Element, number>();
+/** The room that each label was last measured for, and the width of its text while it runs. */
+const runs = new WeakMap<Element, { room: number; run: number }>();
 
 function runLabels(root: HTMLElement): void {
   const measured = [...root.querySelectorAll<HTMLElement>('.mq')].flatMap((label) => {
-    const track = label.firstElementChild;
-    const text = track?.firstElementChild;
+    const [room, last] = [label.clientWidth, runs.get(label)];
+    const track = room !== last?.room && label.firstElementChild;
+    if (!track) return [];
+    const text = track.firstElementChild;
     const width = text instanceof HTMLElement ? text.offsetWidth : 0;
-    const room = track?.clientWidth ?? 0;
-    const run = room > 0 && width > room + 1 ? width : 0;
-    if (!track || run === (runs.get(label) ?? 0)) return [];
-    runs.set(label, run);
+    const run = track.clientWidth > 0 && width > track.clientWidth + 1 ? width : 0;
+    runs.set(label, { room, run });
+    if (run === (last?.run ?? 0)) return [];
     return [{ label, distance: run && Math.round(run + Number.parseFloat(getComputedStyle(track).columnGap)) }];
   });
   for (const { label, distance } of measured) {

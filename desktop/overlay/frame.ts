@@ -1,7 +1,7 @@
 import { byId } from '../../common/page/by-id.ts';
 import { fitTexts } from './fitting.ts';
 import { createHiding } from './hiding.ts';
-import { endMotions, restartNews } from './motion.ts';
+import { BEAT_MS, restartNews, stepMotions } from './motion.ts';
 import type { Options } from './options.ts';
 import { setChildren } from './parts.ts';
 import { askForMissingGifts } from './pictures.ts';
@@ -37,8 +37,7 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
   // Each drawing is a tick too: one more between two states would cost a frame of its own.
   const tick = () => {
     clearTimeout(nextTick);
-    nextTick = setTimeout(tick, TICK_MS);
-    endMotions();
+    nextTick = setTimeout(tick, stepMotions() ? TICK_MS : BEAT_MS);
     tickAll();
   };
   const draw = () => {

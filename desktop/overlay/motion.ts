@@ -1,16 +1,27 @@
 import { el, format, setFigure } from './elements.ts';
 import { LEAVE, type Move, RISE } from './moves.ts';
 
-/** What is left to do of each motion, and when. Every frame styles all that moves, so none of it has a timer of its own. */
-const endings = new Map<object, { at: number; run: () => void }>();
+/** What is next for each motion, and when. Every frame styles all that moves, so none of it has a timer of its own. */
+const steps = new Map<object, { at: number; run: () => void }>();
 
-export function endMotions(): void {
+/**
+ * To begin or end moves costs further frames, however many they are. In a storm of gifts they do so together, at most
+ * this often; the figures don't wait.
+ */
+export const BEAT_MS = 180;
+let lastBeat = Number.NEGATIVE_INFINITY;
+
+/** Takes the steps that are due. False: it is too soon after the last. */
+export function stepMotions(): boolean {
   const now = performance.now();
-  for (const [motion, { at, run }] of endings) {
+  if (now - lastBeat < BEAT_MS) return false;
+  for (const [motion, { at, run }] of steps) {
     if (at > now) continue;
-    endings.delete(motion);
+    steps.delete(motion);
     run();
+    lastBeat = now;
   }
+  return true;
 }
 
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
@@ -41,7 +52,7 @@ function effectOf(element: Element, { frames, lengthMs, easing = 'ease', ...part
 }
 
 function stop(animation: Animation): void {
-  if (endings.delete(animation)) animation.cancel();
+  if (steps.delete(animation)) animation.cancel();
 }
 
 /** An element, and how it is to move. */
@@ -58,7 +69,7 @@ export class Moves {
       const animation = animationOf(element, move);
       // Left to find its own start, it would cost one more frame.
       animation.startTime = document.timeline.currentTime;
-      endings.set(animation, { at: performance.now() + move.lengthMs, run: () => animation.cancel() });
+      steps.set(animation, { at: performance.now() + move.lengthMs, run: () => animation.cancel() });
       return animation;
     });
   }
@@ -66,7 +77,7 @@ export class Moves {
 
 function mark(owner: object, { classList }: HTMLElement, name: string, lengthMs: number): void {
   classList.toggle(name, true);
-  endings.set(owner, { at: performance.now() + lengthMs, run: () => classList.remove(name) });
+  steps.set(owner, { at: performance.now() + lengthMs, run: () => classList.remove(name) });
 }
 
 const restarting = new Set<() => void>();
@@ -149,7 +160,7 @@ export class Growth {
     if (now - this.#swollenAt < SWELL_MS) return;
     this.#swollenAt = now;
     this.#mark();
-    this.#moves.play(moving);
+    steps.set(this.#moves, { at: now, run: () => this.#moves.play(moving) });
   }
 }
 
@@ -160,7 +171,6 @@ class Sum {
   readonly #element = el('b', 'bump');
   readonly #moves = new Moves();
   #total = 0;
-  #stands = false;
 
   constructor(parent: HTMLElement, write: (gain: number) => string) {
     this.#parent = parent;
@@ -174,19 +184,23 @@ class Sum {
     // A style sheet may draw it twice, to lay it over its own outline.
     this.#element.dataset.text = text;
     if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
-    if (!this.#stands) this.#moves.play([[this.#element, RISE]]);
-    this.#stands = true;
-    endings.set(this, { at: performance.now() + SUM_MS, run: () => this.#leave() });
+    const now = performance.now();
+    if (!this.#element.classList.contains('stands')) steps.set(this.#moves, { at: now, run: () => this.#rise() });
+    steps.set(this, { at: now + SUM_MS, run: () => this.#leave() });
+  }
+
+  #rise(): void {
+    this.#element.classList.add('stands');
+    this.#moves.play([[this.#element, RISE]]);
   }
 
   #leave(): void {
-    this.#stands = false;
+    this.#element.classList.remove('stands');
+    this.#moves.play([[this.#element, LEAVE]]);
     const run = () => {
       this.#element.remove();
       this.#total = 0;
     };
-    // Due no later than its move, without which it would be seen again.
-    endings.set(this, { at: performance.now() + LEAVE.lengthMs, run });
-    this.#moves.play([[this.#element, LEAVE]]);
+    steps.set(this, { at: performance.now() + LEAVE.lengthMs, run });
   }
 }

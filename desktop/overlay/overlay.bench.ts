@@ -2,19 +2,23 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { figure } from '../../scripts/testing/figures.ts';
 import { show, startWidgets } from '../../scripts/testing/widgets.ts';
-import { fullState, SOURCES, soloPack } from './testing/full-state.ts';
+import { fullState, LIVE_STORM, SOURCES, type Storm, soloPack, WORST_STORM } from './testing/full-state.ts';
 
 /*
- * What each view costs at its fullest, with ten states a second; whether it is still when nothing happens; and whether an
- * evening of states leaves anything behind. `VIEW=rank` runs the views whose query holds that text.
+ * What each view costs at its fullest, with ten states a second: in a storm of gifts as lives have them, and in the worst
+ * that can be thought of. Then whether it is still when nothing happens, and whether an evening of states leaves anything
+ * behind. `VIEW=rank` runs the views whose query holds that text.
  */
 
 declare global {
   var receive: (state: string) => void;
 }
 
-const WARM_UP = 5;
-const STORM = 15;
+/** A source is open for hours: its first minute, in which the browser still compiles and shapes, isn't measured. */
+const FIRST_MINUTE = 600;
+/** States until as many motions end as begin. */
+const RUN_UP = 20;
+const STORM = 30;
 const EVENING = 10_000;
 const EVENINGS_AT_ONCE = 6;
 /** Longer than any motion. */
@@ -26,22 +30,23 @@ const sources = Object.entries({ ...SOURCES, [PACK]: [600, 300] as const }).filt
 );
 
 /** The texts of so many states, each one gift further. */
-function statesOf(query: string, count: number, now = Date.now()): string[] {
+function statesOf(query: string, count: number, kind: Storm, now = Date.now()): string[] {
   const skins = { solo: query === PACK ? soloPack('pack', 58) : null };
-  return Array.from({ length: count }, (_, gifts) => JSON.stringify({ ...fullState(now, gifts, 9000), skins }));
+  return Array.from({ length: count }, (_, gifts) => JSON.stringify({ ...fullState(now, gifts, 9000, kind), skins }));
 }
 
 const widgets = await startWidgets();
 try {
   for (const [query, size] of sources) {
-    const [first = '', ...states] = statesOf(query, 1 + WARM_UP + 2 * STORM);
-    const page = await widgets.open(query, JSON.parse(first), { size });
-    await storm(page, states.splice(0, WARM_UP));
-    figure(`${query}, script, style and layout`, await workOf(page, states.slice(0, STORM)), 'ms a state', {
-      under: 4,
-    });
+    const live = statesOf(query, RUN_UP + STORM, LIVE_STORM);
+    const worst = statesOf(query, RUN_UP + 2 * STORM, WORST_STORM);
+    const page = await widgets.open(query, {}, { size });
+    await rush(page, worst, FIRST_MINUTE);
+    figure(`${query}, script, style and layout`, await workOf(page, live), 'ms a state', { under: 4 });
+    figure(`${query}, in the worst storm`, await workOf(page, worst.slice(0, -STORM)), 'ms a state');
     // A count this short may be off by a frame or two.
-    figure(`${query}, moving`, await framesOf(page, states.slice(STORM)), 'frames a second', { atLeast: 58 });
+    const frames = await framesOf(page, worst.slice(-STORM));
+    figure(`${query}, moving in the worst storm`, frames, 'frames a second', { atLeast: 58 });
     await page.close();
   }
 
@@ -51,7 +56,7 @@ try {
       const [query, size] = next;
       const page = await widgets.open(query, {}, { size });
       // Every clock has run out.
-      const states = statesOf(query, 50, Date.now() - 200_000);
+      const states = statesOf(query, 50, WORST_STORM, Date.now() - 200_000);
       await show(page, JSON.parse(states[0] ?? ''));
       await wait(1000);
       const { changes, loops } = await restOf(page);
@@ -81,12 +86,28 @@ function storm(page: Page, states: string[]): Promise<void> {
   );
 }
 
-/** In processor time: waiting for a core doesn't count. */
-async function workOf(page: Page, states: string[]): Promise<number> {
+/** Has so many states drawn, round and round, as fast as it goes. */
+function rush(page: Page, states: string[], count: number): Promise<void> {
+  return page.evaluate(
+    async ([states, count]) => {
+      for (let sent = 0; sent < count; sent++) {
+        receive(states[sent % states.length] ?? '');
+        if (sent % 5 === 0) await new Promise(requestAnimationFrame);
+      }
+    },
+    [states, count] as const,
+  );
+}
+
+/** Of the states after the run-up. In processor time: waiting for a core doesn't count. */
+async function workOf(page: Page, all: string[]): Promise<number> {
+  await storm(page, all.slice(0, RUN_UP));
+  const states = all.slice(RUN_UP);
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   await storm(page, states);
   const { metrics } = await session.send('Performance.getMetrics');
+  await session.detach();
   const work = metrics.filter(({ name }) => /^(Script|RecalcStyle|Layout)Duration$/.test(name));
   return (1000 * work.reduce((sum, { value }) => sum + value, 0)) / states.length;
 }

@@ -158,7 +158,7 @@ test('lays out the Sticker grid, and counts it down between pushes', async () =>
     .evaluateAll((all) => all.map((cell) => cell.className.split(' ')[1] ?? ''));
   assert.deepEqual(cells, ['gap', 'top', '', 'play', 'gap', 'gap']);
   assert.deepEqual(await texts(page, '.sticker-score, .play-info'), ['9', '5', '1:30']);
-  assert.equal(await page.locator('.play').evaluate((play) => play.style.getPropertyValue('--left')), '0.75');
+  assert.equal(await page.locator('.on .time-left').evaluate((ring) => ring.style.getPropertyValue('--left')), '0.75');
   const { x, y, width } = (await page.locator('#root').boundingBox()) ?? { x: 0, y: 0, width: 0 };
   assert.deepEqual([x, y, Math.round(width)], [10, 10, 180]);
 

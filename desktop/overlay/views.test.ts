@@ -181,6 +181,21 @@ test('bursts with each gift, leaves no move behind, and keeps still where motion
   await page.close();
 });
 
+test('writes each figure of a storm at once, and lets its moves follow though no further state comes', async () => {
+  const dancers = (...totals: number[]) => ({
+    dancers: totals.map((total, index) => ({ id: `${index}`, name: `${index}`, color: '', total })),
+  });
+  const page = await open('view=scores', dancers(9, 1));
+  const moves = await holdMoves(page);
+  const look = async () => [await texts(page, '.points, .bump.stands'), (await moves('.points')).length];
+  await show(page, dancers(10, 1));
+  await show(page, dancers(10, 3));
+  assert.deepEqual(await look(), [['10', '+1', '3'], 1]);
+  await page.clock.runFor(200);
+  assert.deepEqual(await look(), [['10', '+1', '3', '+2'], 2]);
+  await page.close();
+});
+
 test('tells nothing of a Multi-PK under fog, and crowns its winner', async () => {
   const slots = full.multipk.slots.slice(0, 3);
   const foggy = slots.map((slot) => ({ ...slot, votes: null, participants: null }));

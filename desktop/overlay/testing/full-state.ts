@@ -48,13 +48,29 @@ export const FRAME: CardFrameView = {
   reference: false,
 };
 
+/** The nth gift of a storm: whose turn it is to get it, its points, and whether it orders a performance. */
+export type Storm = (nth: number) => { turn: number; points: number; isSpecial: boolean };
+
 /**
- * A room in which every widget is at its fullest, after so many gifts. Each of them raises one score, and many change
- * the order. `top`: about the highest figure.
+ * As TikTok's rooms send them: nearly all gifts are worth one diamond, and come twice in a row on average. It has more
+ * big gifts than they, and no favourite: all get theirs in turn.
  */
-export function fullState(now: number, gifts = 0, top = 90_000_000) {
-  const scoreOf = (index: number, among: number) =>
-    Math.floor(top / 3 ** Math.min(index, 20)) + 50 * Math.floor((gifts + ((index * 7) % among)) / among);
+export const LIVE_STORM: Storm = (nth) => {
+  const isBig = nth % 10 === 0;
+  return { turn: nth >> 1, points: isBig ? 50 : 1, isSpecial: isBig };
+};
+
+/** Every gift orders a performance and goes to somebody else, who then overtakes up to half of the board. */
+export const WORST_STORM: Storm = (nth) => ({ turn: nth, points: 50, isSpecial: true });
+
+/** A room in which every widget is at its fullest, after so many gifts. `top`: about the highest figure. */
+export function fullState(now: number, gifts = 0, top = 90_000_000, storm = WORST_STORM) {
+  const sent = times(gifts, (index) => storm(index + 1));
+  const special = sent.filter(({ isSpecial }) => isSpecial);
+  const scoreOf = (index: number, among: number, counted = sent) =>
+    counted
+      .filter(({ turn }) => (turn + index * 7) % among === 0)
+      .reduce((sum, { points }) => sum + points, Math.floor(top / 3 ** Math.min(index, 20)));
   const person = (index: number) => ({
     id: `d${index}`,
     name: pick(NAMES, index),
@@ -98,7 +114,7 @@ export function fullState(now: number, gifts = 0, top = 90_000_000) {
     glow: index % 5 === 4 ? ('nhe' as const) : ('manh' as const),
     look: pick(LOOKS, index),
     durationSec: 120,
-    count: scoreOf(index + 6, 12),
+    count: scoreOf(index + 6, 12, special),
     lastAt: now,
     endsAt: index % 5 === 0 ? endsAt : null,
   }));

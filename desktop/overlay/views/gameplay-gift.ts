@@ -28,10 +28,17 @@ export function shockwave(lengthMs: number): readonly [HTMLElement, Move] {
   return [el('i', 'bub bwave'), { frames, lengthMs, easing: 'ease-out' }];
 }
 
-/** Shows on `info` the time left of the performance that the gift ordered, else how many came; `item` is on meanwhile. */
+interface PerformanceParts {
+  /** Is on while the performance runs. */
+  item: HTMLElement;
+  info: HTMLElement;
+  /** Runs down with it. An element of its own: the browser styles all that lies below a new value. */
+  timeLeft: HTMLElement;
+}
+
+/** Shows the time left of the performance that the gift ordered, else how many came. */
 export function followPerformance(
-  item: HTMLElement,
-  info: HTMLElement,
+  { item, info, timeLeft }: PerformanceParts,
   { count, endsAt, durationSec }: Pick<GameplayGiftView, 'count' | 'endsAt' | 'durationSec'>,
   write: (count: number) => string,
 ): void {
@@ -41,8 +48,7 @@ export function followPerformance(
     setFigure(info, text);
     item.classList.toggle('on', left > 0);
     item.classList.toggle('blank', text === '');
-    // In hundredths: each new value has the browser style the whole item.
-    if (left > 0) setProperty(item, '--left', Math.min(1, left / (durationSec * 1000)).toFixed(2));
+    if (left > 0) setProperty(timeLeft, '--left', Math.min(1, left / (durationSec * 1000)).toFixed(2));
   };
   ticking(item, draw, endsAt === null);
 }

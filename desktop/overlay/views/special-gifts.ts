@@ -60,6 +60,7 @@ class SpecialGift {
   readonly element = el('div');
   readonly #price = el('span', 'sp-price');
   readonly #count = el('b', 'sp-count');
+  readonly #timeLeft = el('i', 'time-left');
   readonly #info = fittedFigures(el('span', 'sp-info', this.#price, this.#count));
   readonly #growth = new Growth(this.element, { hasSum: true, write: formatWithCommas });
   readonly #drawLook = whenChanged((gift: GiftLook): Moving[] => {
@@ -67,7 +68,7 @@ class SpecialGift {
     const light = waves.flatMap(([wave]) => [el('i', 'sp-glow'), el('i', 'sp-rays'), wave]);
     const { layers, burst } = playLayers(gift, WAVE_MS);
     const image = retriedGift('play-icon', gift.icon, firstLetters(gift.name, 2));
-    const ring = el('span', 'play-ring', ...light, ...layers, image, el('i', 'sparkles'));
+    const ring = el('span', 'play-ring', ...light, ...layers, image, this.#timeLeft, el('i', 'sparkles'));
     const beam = el('i');
     this.element.className = `sp-item ${playClasses(gift)}`;
     this.element.title = gift.name;
@@ -79,7 +80,8 @@ class SpecialGift {
     const { giftId, icon, name, giftName, effect, glow, look, diamonds, count, hasPrice, hasCount } = gift;
     const burst = this.#drawLook({ icon, name: name || `#${giftId}`, giftName, effect, glow, look });
     setOptionalText(this.#price, hasPrice && diamonds ? `💎 ${formatWithCommas(diamonds)}` : '');
-    followPerformance(this.element, this.#count, { ...gift, count: hasCount ? count : 0 }, formatWithCommas);
+    const parts = { item: this.element, info: this.#count, timeLeft: this.#timeLeft };
+    followPerformance(parts, { ...gift, count: hasCount ? count : 0 }, formatWithCommas);
     this.#growth.follow(count, ...burst);
   }
 }

@@ -50,12 +50,13 @@ export class DancerSticker {
 export class GiftSticker {
   readonly element = el('div');
   readonly #info = el('span', 'play-info');
+  readonly #timeLeft = el('i', 'time-left');
   readonly #growth: Growth;
   readonly #drawLook = whenChanged((gift: GiftLook): Moving[] => {
     this.element.className = `sticker play ${playClasses(gift)}`;
     const image = giftPicture('play-icon', gift.icon, firstLetters(gift.name || gift.giftName, 2) || '?');
     const { layers, burst } = playLayers(gift, WAVE_MS);
-    const ring = el('span', 'play-ring', ...layers, image);
+    const ring = el('span', 'play-ring', ...layers, image, this.#timeLeft);
     this.element.replaceChildren(ring, runningLabel('sticker-label play-name', gift.name), this.#info);
     return [[image, JUMP], ...burst];
   });
@@ -67,7 +68,7 @@ export class GiftSticker {
   show(gift: GameplayGiftView): void {
     const { icon, name, giftName, effect, glow, look } = gift;
     const burst = this.#drawLook({ icon, name, giftName, effect, glow, look });
-    followPerformance(this.element, this.#info, gift, format);
+    followPerformance({ item: this.element, info: this.#info, timeLeft: this.#timeLeft }, gift, format);
     this.#growth.follow(gift.count, ...burst);
   }
 }

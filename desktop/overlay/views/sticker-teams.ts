@@ -1,5 +1,5 @@
 import type { StickerState, TeamScore } from '../../../common/live/overlay-state.ts';
-import { el, format, setColor, setText } from '../elements.ts';
+import { el, format, setColor, setProperty, setText } from '../elements.ts';
 import { elementsOf, type Part, Parts, setChildren } from '../parts.ts';
 import { fillGrid } from './sticker-grid.ts';
 
@@ -39,7 +39,8 @@ class Share {
 
   show({ team, total }: { team: TeamScore; total: number }): void {
     setColor(this.element, team.color);
-    this.element.style.flexGrow = String(total > 0 ? (100 * Math.max(0, team.score)) / total : 1);
+    // In thousandths: less moves no pixel, and would have all teams laid out again.
+    setProperty(this.element, 'flex-grow', total > 0 ? ((100 * Math.max(0, team.score)) / total).toFixed(1) : '1');
   }
 }
 
