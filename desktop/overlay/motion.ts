@@ -11,17 +11,26 @@ const steps = new Map<object, { at: number; run: () => void }>();
 export const BEAT_MS = 180;
 let lastBeat = Number.NEGATIVE_INFINITY;
 
-/** Takes the steps that are due. False: it is too soon after the last. */
+/** Takes the steps that are due. False: one has to wait for the beat. */
 export function stepMotions(): boolean {
   const now = performance.now();
-  if (now - lastBeat < BEAT_MS) return false;
+  const isHeld = now - lastBeat < BEAT_MS;
   for (const [motion, { at, run }] of steps) {
     if (at > now) continue;
+    if (isHeld) return false;
     steps.delete(motion);
     run();
-    lastBeat = now;
   }
   return true;
+}
+
+/** For what a gift begins: with this drawing, unless another gift has just had the beat. */
+function onBeat(motion: object, begin: () => void): void {
+  const run = () => {
+    lastBeat = performance.now();
+    begin();
+  };
+  steps.set(motion, { at: 0, run });
 }
 
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
@@ -116,8 +125,8 @@ export class News {
 
 /** How long a figure swells: gifts that follow at once don't make it tremble. */
 const SWELL_MS = 600;
-/** How long a "+N" stands after the last gift that it counts. */
-const SUM_MS = 1150;
+/** How long a "+N" stands after the last gift that it counts, and when it is gone. */
+const SUM_MS = { stands: 1150, gone: 1800 };
 
 interface GrowthOptions {
   /** The class that marks its element. */
@@ -160,7 +169,7 @@ export class Growth {
     if (now - this.#swollenAt < SWELL_MS) return;
     this.#swollenAt = now;
     this.#mark();
-    steps.set(this.#moves, { at: now, run: () => this.#moves.play(moving) });
+    onBeat(this.#moves, () => this.#moves.play(moving));
   }
 }
 
@@ -185,8 +194,8 @@ class Sum {
     this.#element.dataset.text = text;
     if (this.#element.parentElement !== this.#parent) this.#parent.append(this.#element);
     const now = performance.now();
-    if (!this.#element.classList.contains('stands')) steps.set(this.#moves, { at: now, run: () => this.#rise() });
-    steps.set(this, { at: now + SUM_MS, run: () => this.#leave() });
+    if (!this.#element.classList.contains('stands')) onBeat(this.#moves, () => this.#rise());
+    steps.set(this, { at: now + SUM_MS.stands, run: () => this.#leaveUntil(now + SUM_MS.gone) });
   }
 
   #rise(): void {
@@ -194,13 +203,13 @@ class Sum {
     this.#moves.play([[this.#element, RISE]]);
   }
 
-  #leave(): void {
+  #leaveUntil(at: number): void {
     this.#element.classList.remove('stands');
     this.#moves.play([[this.#element, LEAVE]]);
     const run = () => {
       this.#element.remove();
       this.#total = 0;
     };
-    steps.set(this, { at: performance.now() + LEAVE.lengthMs, run });
+    steps.set(this, { at, run });
   }
 }

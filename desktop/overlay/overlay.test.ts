@@ -70,7 +70,7 @@ test('shows the scores, the highest on top, and marks what a gift changed', asyn
   await show(page, scores(2000, 1201));
   await show(page, scores(2005, 1201));
   assert.deepEqual(await texts(page, '.bump'), ['+2.000', '+1']);
-  await page.clock.runFor(1800);
+  await page.clock.runFor(2100);
   await show(page, { ...scores(2005, 1201), round: ended });
   assert.equal(await page.locator('.bump, .gained').count(), 0);
   assert.equal(await page.locator('.row.first.winner').count(), 1);
