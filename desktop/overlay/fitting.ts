@@ -67,16 +67,20 @@ function shortenNames(root: HTMLElement): void {
   }
 }
 
+function withoutPadding(width: number, { paddingLeft, paddingRight }: CSSStyleDeclaration): number {
+  return width - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+}
+
 /** Measures texts without a layout, and whatever the page is fitted to. */
 const ruler = el('canvas').getContext('2d');
 
 /** Where the words begin that fit behind an ellipsis, the last word at the latest; 0 when all fit. */
 function startOfRest(name: HTMLElement, text: string, width: number): number {
   if (!ruler) return 0;
-  const { fontWeight, fontSize, fontFamily, paddingLeft, paddingRight } = getComputedStyle(name);
-  ruler.font = `${fontWeight} ${fontSize} ${fontFamily}`;
+  const style = getComputedStyle(name);
+  ruler.font = `${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
   // The width is rounded, and may be half a pixel less.
-  const room = width - 0.5 - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+  const room = withoutPadding(width - 0.5, style);
   const fits = (rest: string) => ruler.measureText(rest).width <= room;
   if (fits(text)) return 0;
   const words = [...text.matchAll(BETWEEN_WORDS)].map(({ index, 0: space }) => index + space.length);
@@ -95,18 +99,19 @@ const PIXELS_A_SECOND = 38;
 /** Of a lap, the text rests before it runs. */
 const REST = 0.22;
 
-/** The room that each label was last measured for, and the width of its text while it runs. */
-const runs = new WeakMap<Element, { room: number; run: number }>();
+/** How wide each label was when it was last measured, and its text if that runs. */
+const runs = new WeakMap<Element, { width: number; run: number }>();
 
 function runLabels(root: HTMLElement): void {
   const measured = [...root.querySelectorAll<HTMLElement>('.mq')].flatMap((label) => {
-    const [room, last] = [label.clientWidth, runs.get(label)];
-    const track = room !== last?.room && label.firstElementChild;
+    const [width, last] = [label.clientWidth, runs.get(label)];
+    const track = width !== last?.width && label.firstElementChild;
     if (!track) return [];
     const text = track.firstElementChild;
-    const width = text instanceof HTMLElement ? text.offsetWidth : 0;
-    const run = track.clientWidth > 0 && width > track.clientWidth + 1 ? width : 0;
-    runs.set(label, { room, run });
+    const length = text instanceof HTMLElement ? text.offsetWidth : 0;
+    const room = withoutPadding(width, getComputedStyle(label));
+    const run = room > 0 && length > room + 1 ? length : 0;
+    runs.set(label, { width, run });
     if (run === (last?.run ?? 0)) return [];
     return [{ label, distance: run && Math.round(run + Number.parseFloat(getComputedStyle(track).columnGap)) }];
   });

@@ -74,7 +74,9 @@ export class Moves {
   play(moving: readonly Moving[]): void {
     this.#playing.forEach(stop);
     if (reducedMotion.matches) return;
-    this.#playing = moving.map(([element, move]) => {
+    // For an element off the page, the browser would draw a frame of its own sixty times a second.
+    const seen = moving.filter(([element]) => element.isConnected);
+    this.#playing = seen.map(([element, move]) => {
       const animation = animationOf(element, move);
       // Left to find its own start, it would cost one more frame.
       animation.startTime = document.timeline.currentTime;
@@ -207,6 +209,7 @@ class Sum {
     this.#element.classList.remove('stands');
     this.#moves.play([[this.#element, LEAVE]]);
     const run = () => {
+      this.#moves.play([]);
       this.#element.remove();
       this.#total = 0;
     };

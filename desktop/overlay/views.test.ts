@@ -196,6 +196,20 @@ test('writes each figure of a storm at once, and lets its moves follow though no
   await page.close();
 });
 
+test('runs a name only while it is too long for its place', async () => {
+  const dancers = (total: number) => ({ dancers: [{ id: 'an', name: 'Phương Uyên', color: '', total }] });
+  const page = await open('view=rank', dancers(1));
+  for (const [total, running] of [
+    [1, 0],
+    [99_999_999, 1],
+    [0, 0],
+  ] as const) {
+    await show(page, dancers(total));
+    assert.equal(await count(page, '.run'), running);
+  }
+  await page.close();
+});
+
 test('tells nothing of a Multi-PK under fog, and crowns its winner', async () => {
   const slots = full.multipk.slots.slice(0, 3);
   const foggy = slots.map((slot) => ({ ...slot, votes: null, participants: null }));
