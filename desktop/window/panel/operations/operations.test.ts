@@ -241,9 +241,10 @@ test('while gifts pour in, a list stays open in its place, no press is lost and 
 });
 
 test('a paused capture keeps its session, and goes on in it', async () => {
+  // First: the page hears of a key only with the next change.
+  await live.setKey('k'.repeat(40));
   await live.end(roomId);
   await live.setRoom(roomId, { account: 'lan' });
-  await live.setKey('k'.repeat(40));
   await next('Bắt đầu thu thập');
   await see('Mất kết nối · đang thử lại');
   const { session } = await panel.snapshot();
