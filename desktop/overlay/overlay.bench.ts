@@ -5,8 +5,8 @@ import { show, startWidgets } from '../../scripts/testing/widgets.ts';
 import { fullState, LIVE_STORM, SOURCES, type Storm, soloPack, WORST_STORM } from './testing/full-state.ts';
 
 /*
- * What each view costs at its fullest, with ten states a second: in a storm of gifts as lives have them, and in the worst
- * that can be thought of. Then whether it is still when nothing happens, and whether an evening of states leaves anything
+ * What each view costs at its fullest, with ten states a second: in a storm of gifts as lives have them, and in a far
+ * harsher one. Then whether it is still when nothing happens, and whether an evening of states leaves anything
  * behind. `VIEW=rank` runs the views whose query holds that text.
  */
 

@@ -13,12 +13,10 @@ export class ProfileCard {
   /** A card whose data stay keeps its pictures, and an animated frame plays on. */
   readonly show = whenChanged((card: ProfileCardView) => this.#build(card));
   readonly #scale: number;
-  readonly #redraw: () => void;
   #unplaced: (() => void) | null = null;
 
-  constructor(scale: number, redraw: () => void) {
+  constructor(scale: number) {
     this.#scale = scale;
-    this.#redraw = redraw;
   }
 
   /** Runs once the card is on the page: where its parts lie depends on how high its text is. */
@@ -34,8 +32,6 @@ export class ProfileCard {
       // A late failure of a card that has been built anew since.
       if (portrait.parentElement !== this.element) return;
       this.#build({ ...card, frame: rest });
-      this.place();
-      this.#redraw();
     };
     if (frame) portrait.append(retryPic(picture('pf-frame'), frame.url, fallBackTo(null)));
     const estimate = cardGeometry(card);

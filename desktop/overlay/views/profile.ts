@@ -7,8 +7,8 @@ import { ProfileCard } from './profile-card.ts';
 /** The room's profile cards, one under the other. */
 export const profile: ViewKind = {
   hidesAs: 'profile',
-  create(options, redraw) {
-    const cards = new Parts(() => new ProfileCard(options.scale, redraw));
+  create(options) {
+    const cards = new Parts(() => new ProfileCard(options.scale));
     const fitSource = createSourceFit(options);
     let shown: ReadonlyMap<string, ProfileCard> = new Map();
     return {

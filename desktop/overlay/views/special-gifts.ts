@@ -64,8 +64,8 @@ class SpecialGift {
   readonly #info = fittedFigures(el('span', 'sp-info', this.#price, this.#count));
   readonly #growth = new Growth(this.element, { hasSum: true, write: formatWithCommas });
   readonly #drawLook = whenChanged((gift: GiftLook): Moving[] => {
-    const waves = gift.look === 'vong' ? [shockwave(WAVE_MS)] : [];
-    const light = waves.flatMap(([wave]) => [el('i', 'sp-glow'), el('i', 'sp-rays'), wave]);
+    const wave = gift.look === 'vong' ? shockwave(WAVE_MS) : null;
+    const light = wave ? [el('i', 'sp-glow'), el('i', 'sp-rays'), wave[0]] : [];
     const { layers, burst } = playLayers(gift, WAVE_MS);
     const image = retriedGift('play-icon', gift.icon, firstLetters(gift.name, 2));
     const ring = el('span', 'play-ring', ...light, ...layers, image, this.#timeLeft, el('i', 'sparkles'));
@@ -73,7 +73,7 @@ class SpecialGift {
     this.element.className = `sp-item ${playClasses(gift)}`;
     this.element.title = gift.name;
     this.element.replaceChildren(el('i', 'sweep', beam), ring, runningLabel('sp-name', gift.name), this.#info);
-    return [[beam, SWEEP], [image, JUMP], ...waves, ...burst];
+    return [[beam, SWEEP], [image, JUMP], ...(wave ? [wave] : burst)];
   });
 
   show(gift: GameplayGiftView & { hasPrice: boolean; hasCount: boolean }): void {
