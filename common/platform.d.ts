@@ -34,3 +34,5 @@ declare const crypto: { randomUUID(): `${string}-${string}-${string}-${string}-$
 interface File {
   readonly name: string;
 }
+
+declare const performance: { now(): number };

@@ -11,6 +11,8 @@ export interface RoomLiveConfig {
   account: string;
   /** The Dancers whom the widgets know, in the order of the room. */
   roster: RosterEntry[];
+  /** Whoever rests or has left the roster, as last known there: results and reports go on naming them. */
+  formerDancers: RosterEntry[];
   roomName: string;
   sticker: StickerSettings;
   teams: TeamSettings;
@@ -71,6 +73,14 @@ export type DancerPicture =
   | { source: 'tiktok' | 'dancer' }
   /** `ref`: the SHA-256 of the uploaded picture. */
   | { source: 'upload'; ref: string };
+
+/** Everybody whom results and reports may name. Who may play is the roster's to say. */
+export function everyDancer({
+  roster,
+  formerDancers,
+}: Pick<RoomLiveConfig, 'roster' | 'formerDancers'>): readonly RosterEntry[] {
+  return [...roster, ...formerDancers];
+}
 
 /** A Dancer's own gifts. The first is the one that her sticker shows. */
 export function ownGifts({ giftDancers }: Pick<RoomLiveConfig, 'giftDancers'>, dancerId: string): string[] {

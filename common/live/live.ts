@@ -79,6 +79,8 @@ export interface WidgetLinks {
 }
 
 interface RoomSnapshot {
+  /** How far all times of the live side are ahead of the PC's clock, which was set back. */
+  clockAheadMs: number;
   status: LiveStatus;
   config: RoomLiveConfig;
   presets: PresetsView;

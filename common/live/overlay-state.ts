@@ -19,6 +19,8 @@ export interface OverlayState extends WidgetFormatViews {
   simulated: boolean;
   /** This PC captures the room's live. */
   collecting: boolean;
+  /** How far these times are ahead of the PC's clock, which was set back; left out while the two agree. */
+  clockAheadMs?: number;
   sticker: StickerState;
   extras: ExtrasView;
   hide: AutoHideView;

@@ -53,6 +53,7 @@ export interface LiveServiceOptions {
  * and the widgets show of them. One a live folder.
  */
 export class LiveService extends EventEmitter<LiveServiceEvents> {
+  readonly timers: Timers;
   readonly ledger: GiftLedger;
   readonly config: LiveConfigFile;
   readonly giftTypes: GiftTypes;
@@ -96,6 +97,9 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
 
     this.config = new LiveConfigFile(join(dir, 'live-config.json'));
     this.ledger = new GiftLedger(join(dir, 'ledger.sqlite'));
+    this.timers = timers;
+    // A clock that was set back while the app was closed would keep the next gifts out of a round that goes on.
+    timers.notBefore(this.ledger.sessions.latestTime());
     const core: LiveCore = { events: this, ledger: this.ledger, config: this.config, timers };
     const { now } = timers;
 

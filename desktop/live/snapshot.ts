@@ -12,10 +12,12 @@ import { type Rounds, toRoundView } from './session/rounds.ts';
 import type { TestRuns } from './session/test-runs.ts';
 import type { SkinStore } from './skins/skin-store.ts';
 import type { GiftTypes } from './sources/gift-types.ts';
+import type { Timers } from './timers.ts';
 import type { WidgetPush } from './widgets/push/widget-push.ts';
 import { gridCells, type Widgets } from './widgets/widget-state.ts';
 
 interface SnapshotParts {
+  timers: Timers;
   ledger: GiftLedger;
   rooms: RoomConfigs;
   giftTypes: GiftTypes;
@@ -40,6 +42,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
   const gameplay = live.widgets.gameplayView(config, session);
   const extras = live.widgets.extrasView(roomId, live.idols.widgetConfig(config), session, gameplay);
   const room = {
+    clockAheadMs: live.timers.aheadMs(),
     status: live.capture.status(),
     config,
     catalog: live.giftTypes.knownGifts(configuredGiftIds(config)),

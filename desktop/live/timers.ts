@@ -1,14 +1,28 @@
+import { SteadyClock } from '../../common/steady-clock.ts';
+
 /** Clock and timers of everything on the live side that waits, so that it can be run at any pace. */
 export interface Timers {
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch. It never goes back, also when the PC's clock is set back: rounds count by it. */
   now(): number;
+  /** How far `now` is ahead of the PC's clock. */
+  aheadMs(): number;
+  /** From now on `now` is at least this. */
+  notBefore(at: number): void;
   setTimer(run: () => void, delayMs: number): Timer;
   clearTimer(timer: Timer | undefined): void;
 }
 
 export type Timer = NodeJS.Timeout | number;
 
-export const systemTimers: Timers = { now: Date.now, setTimer: setTimeout, clearTimer: clearTimeout };
+const { now, aheadMs, notBefore } = new SteadyClock();
+
+export const systemTimers: Timers = {
+  now,
+  aheadMs,
+  notBefore,
+  setTimer: setTimeout,
+  clearTimer: clearTimeout,
+};
 
 /** None of their waits keeps the process alive. */
 export const quietTimers: Timers = { ...systemTimers, setTimer: (run, delayMs) => setTimeout(run, delayMs).unref() };

@@ -1,4 +1,5 @@
 import { byId } from '../../common/page/by-id.ts';
+import { followLiveClock } from '../../common/page/live-clock.ts';
 import { fitTexts } from './fitting.ts';
 import { createHiding } from './hiding.ts';
 import { BEAT_MS, restartNews, stepMotions } from './motion.ts';
@@ -51,6 +52,7 @@ export function startView({ create, hidesAs }: ViewKind, options: Options): (sta
   };
   return (state) => {
     last = state;
+    followLiveClock(state);
     hide(state.hide);
     draw();
     askForMissingGifts();

@@ -1,20 +1,21 @@
+import { liveNow } from '../../common/page/live-clock.ts';
 import { setText } from './elements.ts';
 
 const ticks = new WeakMap<Element, (now: number) => void>();
 
 /**
- * Lets an element follow the time, in milliseconds since the epoch, for as long as it is on the page. One that time
+ * Lets an element follow the live side's time, in milliseconds since the epoch, for as long as it is on the page. One that time
  * can't change (`isStill`) is drawn once.
  */
 export function ticking<Kind extends Element>(element: Kind, tick: (now: number) => void, isStill = false): Kind {
   ticks.set(element, tick);
   element.toggleAttribute('data-ticks', !isStill);
-  if (isStill) tick(Date.now());
+  if (isStill) tick(liveNow());
   return element;
 }
 
 export function tickAll(): void {
-  const now = Date.now();
+  const now = liveNow();
   for (const element of document.querySelectorAll('[data-ticks]')) ticks.get(element)?.(now);
 }
 

@@ -8,6 +8,7 @@ import { type PresetSet, presetCheck, presetState, presetSync } from './preset-s
 import { changeSections, readSections, SECTIONS } from './room-sections.ts';
 import { currentSession, validRoom } from './room-sessions.ts';
 import { normalizeGiai } from './settings/giai.ts';
+import { withoutRoster } from './settings/people.ts';
 
 /** The keys that a change of a room may name. */
 export const PATCH_KEYS: readonly string[] = [
@@ -54,6 +55,7 @@ export class RoomConfigs {
     if (patch.presetFor !== undefined) presetCheck(this.presetState(roomId), patch.presetFor);
     const current = this.roomConfig(roomId);
     const next = { ...changeSections(patch, current), ...changeBindings(patch, current) };
+    next.formerDancers = withoutRoster(next.roster, [...current.roster, ...next.formerDancers]);
     // A newcomer under the id of one who was removed would have her points too.
     if (patch.giai !== undefined) next.giai = normalizeGiai(patch.giai, current.giai, this.#spentIds(roomId));
     const stored = config.rooms.get(roomId) ?? NOTHING_STORED;

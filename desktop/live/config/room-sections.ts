@@ -19,7 +19,13 @@ import { normalizeExtras } from './settings/extras.ts';
 import { normalizeDuel, normalizeMultiPk, normalizeSolo, normalizeTudo } from './settings/games.ts';
 import { normalizeGiai } from './settings/giai.ts';
 import { normalizeGiftMusic, savedGiftMusic } from './settings/gift-music.ts';
-import { normalizeIdolLook, normalizeReceivers, normalizeRoster, normalizeWidgetPictures } from './settings/people.ts';
+import {
+  normalizeFormerDancers,
+  normalizeIdolLook,
+  normalizeReceivers,
+  normalizeRoster,
+  normalizeWidgetPictures,
+} from './settings/people.ts';
 import { normalizeSpecial, normalizeSticker, normalizeTeams } from './settings/sticker.ts';
 
 /** One part of a room's live configuration. */
@@ -43,7 +49,8 @@ type SectionKey = keyof Sections;
 /** In the order in which a change is checked. */
 export const SECTIONS: { readonly [Key in SectionKey]: Section<Sections[Key]> } = {
   account: { byDefault: '', check: (account) => (account === '' ? '' : normalizeUniqueId(account)), read: 'lenient' },
-  roster: { byDefault: [], check: normalizeRoster, read: 'lenient' },
+  roster: { byDefault: [], check: (roster) => normalizeRoster(roster), read: 'lenient' },
+  formerDancers: { byDefault: [], check: normalizeFormerDancers, read: 'lenient' },
   roomName: { byDefault: '', check: (name) => text(name, 120, 'Tên phòng không hợp lệ.'), read: 'lenient' },
   sticker: { byDefault: STICKER_DEFAULTS, check: normalizeSticker, read: 'strict', mode: 'sticker' },
   teams: { byDefault: TEAM_DEFAULTS, check: normalizeTeams, read: 'strict', mode: 'sticker' },

@@ -62,6 +62,12 @@ const NUMBERED_ROUND = `SELECT id, (SELECT COUNT(*) FROM rounds WHERE session_id
 const ROUND = `SELECT id, session_id AS sessionId, config, started_at AS startedAt, ended_at AS endedAt
   FROM rounds WHERE id = ?`;
 
+const LATEST_TIME = `SELECT MAX(MAX(started_at,
+  IFNULL((SELECT MAX(at) FROM gifts WHERE session_id = session.id), 0),
+  IFNULL((SELECT MAX(at) FROM adjustments WHERE session_id = session.id), 0),
+  IFNULL((SELECT MAX(MAX(started_at, IFNULL(ended_at, 0))) FROM rounds WHERE session_id = session.id), 0)
+)) AS at FROM sessions AS session WHERE ended_at IS NULL`;
+
 /** The sessions of the ledger, their rules and their rounds. */
 export class LedgerSessions {
   readonly #store: LedgerStore;
@@ -146,6 +152,12 @@ export class LedgerSessions {
 
   openSessions(): LedgerSession[] {
     return this.#store.all<SessionRow>(`${SESSIONS} WHERE ended_at IS NULL`).map(toSession);
+  }
+
+  /** The latest moment that the open sessions know of; 0 without one. */
+  latestTime(): number {
+    const { at } = this.#store.one<{ at: number | null }>(LATEST_TIME) ?? {};
+    return at ?? 0;
   }
 
   /** Ends a session for good, and with it the round that is still open. */

@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SessionSummaryRow } from '../../../common/live/live.ts';
+import { everyDancer } from '../../../common/live/live-config.ts';
 import { unhurried } from '../../../common/node/unhurried.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
@@ -57,11 +58,11 @@ export class Reports {
     const session = ledger.sessions.session(sessionId);
     const gifts: ExportedGift[] = [];
     for await (const gift of unhurried(ledger.boards.exportGifts(sessionId))) gifts.push(gift);
-    const { roomName, roster } = this.#rooms.roomConfig(roomOfTeam(session.teamId));
+    const config = this.#rooms.roomConfig(roomOfTeam(session.teamId));
     return sessionWorkbook({
       session,
-      roomName,
-      roster,
+      roomName: config.roomName,
+      roster: everyDancer(config),
       gifts,
       rounds: ledger.sessions.rounds(sessionId),
       board: ledger.boards.scoreboard(sessionId),

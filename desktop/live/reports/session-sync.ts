@@ -1,6 +1,7 @@
 import { hostname } from 'node:os';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { SyncStatus } from '../../../common/live/live.ts';
+import { everyDancer } from '../../../common/live/live-config.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
@@ -80,7 +81,7 @@ export class SessionSync {
       format: 1 as const,
       device: hostname(),
       session: { id, roomId, roomName, tiktokAccount, source, startedAt, endedAt },
-      dancers: this.#rooms.roomConfig(roomId).roster.map(({ id, name }) => ({ id, name })),
+      dancers: everyDancer(this.#rooms.roomConfig(roomId)).map(({ id, name }) => ({ id, name })),
       rounds: ledger.sessions.rounds(id).map(({ config: _, ...round }) => round),
       adjustments: ledger.records.adjustments(id, { limit: 1_000_000 }).reverse(),
     };

@@ -1,5 +1,5 @@
 import { type IdolView, matchIdols } from '../../../common/live/idol-match.ts';
-import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
+import type { RoomLiveConfig, RosterEntry } from '../../../common/live/live-config.ts';
 import { cut } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
@@ -86,13 +86,14 @@ export class Idols {
   /** The room's configuration with its Dancers under the names that the widgets show. */
   widgetConfig(config: RoomLiveConfig): RoomLiveConfig {
     if (config.idolLook.name !== 'tiktok') return config;
-    const roster = config.roster.map((dancer) => {
+    const underTikTokName = (dancer: RosterEntry) => {
       const memberId = idolOf(config, dancer.id);
       if (memberId === null) return dancer;
       const nickname = this.#core.ledger.audience.idol(memberId)?.nickname ?? config.receivers[memberId]?.nickname;
       return { ...dancer, name: nickname || dancer.name };
-    });
-    return { ...config, roster };
+    };
+    const { roster, formerDancers } = config;
+    return { ...config, roster: roster.map(underTikTokName), formerDancers: formerDancers.map(underTikTokName) };
   }
 
   #see({ userId, uniqueId, nickname, pictureUrl }: PicturedPerson): void {

@@ -11,6 +11,11 @@ export class TestTimers implements Timers {
   }
 
   readonly now = (): number => this.#now;
+  readonly aheadMs = (): number => 0;
+
+  readonly notBefore = (at: number): void => {
+    this.#now = Math.max(this.#now, at);
+  };
 
   readonly setTimer = (run: () => void, delayMs: number): number => {
     this.#pending.set(this.#nextTimer, { at: this.#now + Math.ceil(delayMs), run });

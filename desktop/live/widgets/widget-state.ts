@@ -56,14 +56,16 @@ export class Widgets {
   }
 
   overlayState(roomId: string): OverlayState {
-    const { ledger } = this.#core;
+    const { ledger, timers } = this.#core;
     const config = this.#parts.idols.widgetConfig(this.#parts.rooms.roomConfig(roomId));
     const session = currentSession(ledger, roomId);
     const round = session && ledger.sessions.lastRound(session.id);
     const gameplay = this.gameplayView(config, session);
     const scope = { roundId: round?.id ?? null };
     const viewers = session ? ledger.boards.viewerRanking(session.id, { ...scope, limit: 10 }) : [];
+    const clockAheadMs = timers.aheadMs();
     return {
+      ...(clockAheadMs !== 0 && { clockAheadMs }),
       dancers: this.#dancerScores(config, session, round),
       viewers: viewers.map(({ nickname, uniqueId, userId, diamonds }) => ({
         name: nickname || uniqueId || userId,

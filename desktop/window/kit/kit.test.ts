@@ -123,3 +123,20 @@ test('a person’s name that doesn’t fit loses its beginning, and follows its 
     assert.deepEqual(shown, [name, rest]);
   }
 });
+
+test('a refusal can be read however fast other news come, and the newest of them follows', async () => {
+  const shown = await browser.evaluate(async () => {
+    const line = document.body.appendChild(page.el('div'));
+    line.popover = 'manual';
+    const { toast } = page.createNotices(line);
+    toast('Đã lưu');
+    toast('Nhập số điểm lớn hơn 0.', true);
+    for (const news of ['Quà lớn 1', 'Quà lớn 2']) toast(news);
+    const texts = [line.textContent];
+    await new Promise((resolve) => setTimeout(resolve, 2800));
+    texts.push(line.textContent);
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    return [...texts, line.textContent];
+  });
+  assert.deepEqual(shown, ['Nhập số điểm lớn hơn 0.', 'Nhập số điểm lớn hơn 0.', 'Quà lớn 2']);
+});

@@ -13,15 +13,39 @@ export type Act = <Result>(job: () => Result | Promise<Result>) => Promise<Resul
 
 const SHOWN_MS = 4000;
 const ERROR_SHOWN_MS = 7000;
+/** What a refusal needs to be read, however fast other news come. */
+const ERROR_LEAST_MS = 3000;
 
-/** The page's one notice line: a new notice takes the place of the one shown. */
+interface Notice {
+  text: string;
+  error: boolean;
+}
+
+/**
+ * The page's one notice line: a new notice takes the place of the one shown, unless that is an error which has only just
+ * come. Of those that wait for it the newest follows, and an error before any other.
+ */
 export function createNotices(line: HTMLElement): { toast: Toast; warn: Warn; act: Act } {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isHeld = false;
+  let next: Notice | null = null;
 
   const show = (text: string, error: boolean) => {
+    if (isHeld) {
+      if (error || !next?.error) next = { text, error };
+      return;
+    }
     clearTimeout(timer);
     showNotice(line, text, error);
-    timer = setTimeout(() => line.hidePopover(), error ? ERROR_SHOWN_MS : SHOWN_MS);
+    isHeld = error;
+    timer = error ? setTimeout(letGo, ERROR_LEAST_MS) : setTimeout(() => line.hidePopover(), SHOWN_MS);
+  };
+  const letGo = () => {
+    isHeld = false;
+    const waiting = next;
+    next = null;
+    if (waiting) show(waiting.text, waiting.error);
+    else timer = setTimeout(() => line.hidePopover(), ERROR_SHOWN_MS - ERROR_LEAST_MS);
   };
   const toast: Toast = (message, error = false) => show(error ? errorText(message) : message, error);
   const warn: Warn = (message) => show(message, true);

@@ -3,6 +3,7 @@ import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent, LiveSnapshot, WidgetLinks } from '../../../common/live/live.ts';
 import type { RoomLiveConfig, RoomLivePatch, RosterEntry } from '../../../common/live/live-config.ts';
 import type { TestRunStatus } from '../../../common/live/test-run.ts';
+import { followLiveClock } from '../../../common/page/live-clock.ts';
 import type { Dancer } from '../../../common/room/room.ts';
 import { errorText } from '../../../common/texts/i18n.ts';
 import type { Toast } from '../kit/notices.ts';
@@ -160,13 +161,14 @@ export class LiveFeed {
       const room = stillOpen();
       if (!room) return;
       const dancers = room.dancers.filter(({ kind }) => kind !== 'board');
-      const roster = rosterOf(dancers);
-      if (JSON.stringify(roster) !== JSON.stringify(snapshot.config.roster) || room.name !== snapshot.config.roomName) {
-        await live.setRoom(id, { roster, roomName: room.name });
+      const news = peopleNews(room.name, dancers, snapshot.config);
+      if (news) {
+        await live.setRoom(id, news);
         if (!stillOpen()) return;
         snapshot = await live.snapshot(id);
         if (!stillOpen()) return;
       }
+      followLiveClock(snapshot);
       const before = this.#shown?.room.id === id ? this.#shown : undefined;
       this.#shown = {
         room,
@@ -196,9 +198,15 @@ export class LiveFeed {
   }
 }
 
-/** The widgets take names and colours from the live side, never from the room. */
-function rosterOf(dancers: readonly Dancer[]): RosterEntry[] {
-  return dancers
-    .filter(({ hidden }) => !hidden)
-    .map(({ id, name, color }) => ({ id, name: name.trim(), color: hexColor(color) }));
+/** The widgets take names and colours from the live side, never from the room. Null: it has them all. */
+function peopleNews(roomName: string, dancers: readonly Dancer[], config: RoomLiveConfig): RoomLivePatch | null {
+  const entriesOf = (people: readonly Dancer[]): RosterEntry[] =>
+    people.map(({ id, name, color }) => ({ id, name: name.trim(), color: hexColor(color) }));
+  const roster = entriesOf(dancers.filter(({ hidden }) => !hidden));
+  const known = new Set(config.formerDancers.map((dancer) => JSON.stringify(dancer)));
+  const formerDancers = entriesOf(dancers.filter(({ hidden }) => hidden)).filter(
+    (dancer) => !known.has(JSON.stringify(dancer)),
+  );
+  const isSame = JSON.stringify(roster) === JSON.stringify(config.roster) && roomName === config.roomName;
+  return isSame && formerDancers.length === 0 ? null : { roster, formerDancers, roomName };
 }

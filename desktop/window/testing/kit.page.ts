@@ -6,4 +6,5 @@ export * from '../kit/dialog.ts';
 export * from '../kit/draw-list.ts';
 export * from '../kit/elements.ts';
 export * from '../kit/format.ts';
+export * from '../kit/notices.ts';
 export * from '../kit/person-name.tsx';

@@ -12,9 +12,31 @@ import { isLedgerId, isText, layOver, oneOf, refuse } from '../../checks.ts';
 /** The colour of a Dancer without one. */
 export const DANCER_COLOR = '#2989ed';
 
-export function normalizeRoster(value: unknown): RosterEntry[] {
+/** A room has at most 24 Dancers, and some leave and come over the years. */
+const KEPT_FORMER = 500;
+
+/** Adds to those whom a room remembers, or gives them a new name. */
+export function normalizeFormerDancers(value: unknown, current: readonly RosterEntry[] = []): RosterEntry[] {
+  return latest([...current, ...normalizeRoster(value, KEPT_FORMER)]);
+}
+
+/** Remembers everybody but those who are there, under the name and colour that each had last. */
+export function withoutRoster(roster: readonly RosterEntry[], known: readonly RosterEntry[]): RosterEntry[] {
+  return latest(known).filter(({ id }) => !roster.some((dancer) => dancer.id === id));
+}
+
+function latest(dancers: readonly RosterEntry[]): RosterEntry[] {
+  const byId = new Map<string, RosterEntry>();
+  for (const dancer of dancers) {
+    byId.delete(dancer.id);
+    byId.set(dancer.id, dancer);
+  }
+  return [...byId.values()].slice(-KEPT_FORMER);
+}
+
+export function normalizeRoster(value: unknown, maximum = 24): RosterEntry[] {
   const refusal = 'Danh sách Dancer không hợp lệ.';
-  if (!Array.isArray(value) || value.length > 24) refuse(refusal);
+  if (!Array.isArray(value) || value.length > maximum) refuse(refusal);
   return value.map((dancer: unknown) => {
     const { id, name, color } = isRecord(dancer) ? dancer : {};
     if (!isLedgerId(id) || !isText(name, 80)) refuse(refusal);

@@ -1,5 +1,5 @@
 import type { DancerTag } from '../../../../common/live/format-views.ts';
-import { ownGifts, type RoomLiveConfig } from '../../../../common/live/live-config.ts';
+import { everyDancer, ownGifts, type RoomLiveConfig } from '../../../../common/live/live-config.ts';
 import type { GiftIcons } from '../../../../common/node/widgets/gift-icons.ts';
 import type { RoomConfigs } from '../../config/room-configs.ts';
 import { DANCER_COLOR } from '../../config/settings/people.ts';
@@ -18,7 +18,7 @@ export interface FormatParts {
 
 /** One who has left the roster stays in her match, under her id. */
 export function dancerTag({ icons }: FormatParts, config: RoomLiveConfig, id: string): DancerTag {
-  const { name = id, color = DANCER_COLOR } = config.roster.find((dancer) => dancer.id === id) ?? {};
+  const { name = id, color = DANCER_COLOR } = everyDancer(config).find((dancer) => dancer.id === id) ?? {};
   const [giftId] = ownGifts(config, id);
   return { id, name, color, icon: giftId === undefined ? null : icons.iconUrl(giftId) };
 }

@@ -1,4 +1,5 @@
 import type { PresetMode } from '../../../../common/live/presets.ts';
+import { liveNow } from '../../../../common/page/live-clock.ts';
 import { confirmDialog } from '../../kit/dialog.ts';
 import type { LivePage, LivePageContext } from '../context.ts';
 import { createGiaiConsole } from '../giai/console.tsx';
@@ -49,7 +50,7 @@ export function createOperationsPage(ctx: LivePageContext): LivePage {
     render(snapshot) {
       const mode = modeInView(snapshot, ctx.mode());
       if (mode !== ctx.mode()) ctx.setMode(mode);
-      const block = roundControls(stage, snapshot, mode, Date.now());
+      const block = roundControls(stage, snapshot, mode, liveNow());
       const own = consoles.get(mode)?.draw(snapshot);
       useRedrawIn(block.changesInMs ?? null);
       return (

@@ -1,4 +1,5 @@
 import { useEffect, useReducer } from 'preact/hooks';
+import { liveNow } from '../../../../common/page/live-clock.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { mmss } from '../../kit/format.ts';
 
@@ -15,9 +16,9 @@ export function useRedrawIn(delayMs: number | null): void {
   });
 }
 
-/** The time now, for a view that shows whole seconds to or from `origin`: it is drawn again when one is full. */
+/** The live side's time now, for a view that shows whole seconds to or from `origin`: it is drawn again when one is full. */
 export function useNow(origin: number | null | undefined): number {
-  const now = Date.now();
+  const now = liveNow();
   useRedrawIn(typeof origin === 'number' ? ((((origin - now) % 1000) + 1000) % 1000) + 5 : null);
   return now;
 }

@@ -1,4 +1,5 @@
 import type { SessionSummaryRow } from '../../../../common/live/live.ts';
+import { liveNow } from '../../../../common/page/live-clock.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
 import { hms, num } from '../../kit/format.ts';
@@ -93,7 +94,7 @@ function SessionRow({ ctx, row }: { ctx: LivePageContext; row: SessionSummaryRow
       <td class="figure">{num(row.gifts)}</td>
       <td class="figure">{num(row.diamonds)}</td>
       <td class="figure">{num(row.gifters)}</td>
-      <td class="figure">{hms((row.endedAt ?? Date.now()) - row.startedAt)}</td>
+      <td class="figure">{hms((row.endedAt ?? liveNow()) - row.startedAt)}</td>
       <td>
         <Button action="export" onClick={exportExcel}>
           {tr('Xuất Excel')}

@@ -1,6 +1,6 @@
 import type { DuelPair } from '../../../../../common/live/format-actions.ts';
 import type { DuelView } from '../../../../../common/live/format-views.ts';
-import type { RoomLiveConfig } from '../../../../../common/live/live-config.ts';
+import { everyDancer, type RoomLiveConfig } from '../../../../../common/live/live-config.ts';
 import { refuse, whole } from '../../../checks.ts';
 import type { LiveCore } from '../../../config/live-core.ts';
 import { currentSession } from '../../../config/room-sessions.ts';
@@ -189,8 +189,8 @@ function starOf({ sessionId, bouts }: DuelState) {
   return { dancerId: bout[bout.winner], key: `${sessionId}:duel:${bout.number}:${bout.winner}` };
 }
 
-function matchBoard(state: DuelState, { roster }: RoomLiveConfig): DuelView['points'] {
-  return roster
+function matchBoard(state: DuelState, config: RoomLiveConfig): DuelView['points'] {
+  return everyDancer(config)
     .flatMap(({ id, name, color }) => {
       const points = ownValue(state.points, id);
       return points === undefined ? [] : { id, name, color, points };

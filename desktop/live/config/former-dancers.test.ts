@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { DANCERS, openGameRoom, ROOM } from '../testing/game-room.ts';
+
+test('a Dancer who rests or is gone keeps her name and her points in results', (t) => {
+  const room = openGameRoom(t, { duel: { order: DANCERS } });
+  const { duel } = room.formats();
+  duel.duelReady(ROOM);
+  duel.duelStart(ROOM);
+  room.gift('binh', 3);
+  room.timers.pass(61_000);
+
+  const others = ['an', 'chi'].map((id) => ({ id, name: id.toUpperCase() }));
+  room.set({ roster: others });
+  room.set({ roster: others, formerDancers: [{ id: 'nga', name: 'Nga' }] });
+  const { duel: view, config } = room.view();
+  assert.deepEqual([view?.challenger?.name, view?.points.map(({ name }) => name)], ['BINH', ['BINH', 'AN']]);
+  assert.deepEqual(config.formerDancers.map(({ name }) => name).sort(), ['BINH', 'DUNG', 'Nga', '__PROTO__'].sort());
+
+  room.set({ roster: [...others, { id: 'binh', name: 'Bình' }] });
+  assert.equal(room.view().duel?.challenger?.name, 'Bình');
+});
