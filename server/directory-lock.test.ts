@@ -74,6 +74,29 @@ test('a left lock is taken over, that of a living server is respected', async (t
   await assert.rejects(acquireDirectoryLock(root), /^Error: Server lock cannot be verified\./);
 });
 
+test('where the system tells who lives, a left lock with the id of another program is taken over', async (t) => {
+  const root = await temporaryFolder(t);
+  const file = join(root, '.server-lock.json');
+  const options = JSON.stringify({ holdsName: true });
+  const start = `
+    import { acquireDirectoryLock } from ${JSON.stringify(import.meta.resolve('./directory-lock.ts'))};
+    await acquireDirectoryLock(${JSON.stringify(root)}, ${options});
+    console.log(1);
+    setInterval(() => {}, 1000);`;
+  const server = spawn(process.execPath, ['--input-type=module', '-e', start]);
+  t.after(() => server.kill('SIGKILL'));
+  await once(server.stdout, 'data');
+  await assert.rejects(acquireDirectoryLock(root, { holdsName: true }), IN_USE);
+
+  server.kill('SIGKILL');
+  await once(server, 'exit');
+  const { pid } = await sleepingProcess(t);
+  await writeFile(file, JSON.stringify({ pid, instance: 'left' }));
+  const release = await acquireDirectoryLock(root, { holdsName: true });
+  await release();
+  await (await acquireDirectoryLock(root, { holdsName: true }))();
+});
+
 test('of several servers that find the same left lock one takes it', async (t) => {
   const root = await temporaryFolder(t);
   const gone = await sleepingProcess(t);

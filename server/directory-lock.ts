@@ -12,27 +12,40 @@ const BEING_OPENED = 'The server data directory is being opened by another proce
 /** The locks of this process: the lock's instance by its folder. */
 const held = new Map<string, string>();
 
+interface LockOptions {
+  /** The caller knows that no other process uses the folder, so any lock file is left over. */
+  soleOwner?: boolean;
+  /**
+   * The local name is held for as long as the folder, and decides alone. Windows ends a server without a word, may keep
+   * its uptime over a shutdown, and soon gives its process id to another program.
+   */
+  holdsName?: boolean;
+}
+
 /**
  * Keeps every other server of this machine off a data folder, and answers how to release it. A lock whose owner is gone
- * is taken over. `soleOwner`: the caller knows that no other process uses the folder, so any lock file is left over.
+ * is taken over.
  */
 export async function acquireDirectoryLock(
   root: string,
-  { soleOwner = false }: { soleOwner?: boolean } = {},
+  { soleOwner = false, holdsName = process.platform === 'win32' }: LockOptions = {},
 ): Promise<() => Promise<void>> {
   const key = process.platform === 'win32' ? root.toLowerCase() : root;
   if (held.has(key)) throw new Error(IN_USE);
   const file = join(root, LOCK_FILE);
   const instance = randomUUID();
   held.set(key, instance);
+  let freeName = async () => {};
   try {
-    await oneAtATime(key, async () => {
-      if (await createLock(file, instance)) return;
-      if (!soleOwner) await refuseLivingOwner(file);
+    freeName = await takeName(key, holdsName ? IN_USE : BEING_OPENED);
+    if (!(await createLock(file, instance))) {
+      if (!soleOwner && !holdsName) await refuseLivingOwner(file);
       await rm(file);
       if (!(await createLock(file, instance))) throw new Error(BEING_OPENED);
-    });
+    }
+    if (!holdsName) await freeName();
   } catch (error) {
+    await freeName();
     held.delete(key);
     throw error;
   }
@@ -49,6 +62,7 @@ export async function acquireDirectoryLock(
       const owner: unknown = JSON.parse(await readFile(file, 'utf8'));
       if (isRecord(owner) && owner.instance === instance) await rm(file);
     } finally {
+      if (holdsName) await freeName();
       held.delete(key);
     }
   };
@@ -104,25 +118,21 @@ function processExists(pid: number): boolean {
 }
 
 /**
- * Lets one process of this machine at a time through `action`, so that two servers that find the same left lock can't
- * both take it. It listens on a local name, which the system frees when the process ends, however it ends.
+ * Takes a local name that one process of this machine at a time can have, so that two servers that find the same left
+ * lock can't both take it. Answers how to free it; the system does so when the process ends, however it ends.
  */
-async function oneAtATime(key: string, action: () => Promise<void>): Promise<void> {
+async function takeName(key: string, refusal: string): Promise<() => Promise<void>> {
   const name = `kestrune-${createHash('sha256').update(key).digest('hex').slice(0, 32)}`;
   // Only these two systems have such names.
   const addresses: Partial<Record<NodeJS.Platform, string>> = { win32: `\\\\.\\pipe\\${name}`, linux: `\0${name}` };
   const address = addresses[process.platform];
-  if (!address) return action();
-  const gate = createServer();
+  if (!address) return async () => {};
+  const gate = createServer().unref();
   await new Promise<void>((resolve, reject) => {
     gate.once('error', (error: NodeJS.ErrnoException) => {
-      reject(error.code === 'EADDRINUSE' ? new Error(BEING_OPENED) : error);
+      reject(error.code === 'EADDRINUSE' ? new Error(refusal) : error);
     });
     gate.listen(address, resolve);
   });
-  try {
-    await action();
-  } finally {
-    gate.close();
-  }
+  return () => new Promise((resolve) => void gate.close(() => resolve()));
 }
