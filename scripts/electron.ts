@@ -21,6 +21,8 @@ export function ensureElectron(): string {
   }
   // Electron's own Node shares no compiled code with ours.
   delete process.env.NODE_COMPILE_CACHE;
+  // An editor that is an Electron app itself hands this on to its terminal: ours would run as plain Node.
+  delete process.env.ELECTRON_RUN_AS_NODE;
   const program = findElectron();
   if (program) return program;
   console.error(

@@ -29,6 +29,7 @@ test('the bundle that Electron runs starts, serves its window with plain data, a
     const { rooms, assets } = await studio.getState();
     const roomId = rooms[0]!.id;
     assert.equal((await studio.loadAsset(assets[0]!.id)).length, assets[0]!.size);
+    assert(standIn.windows[0]?.isVisible(), 'shown, also when Windows has kept it hidden');
     await studio.setShortcuts([{ id: '__stop_all', shortcut: 'Ctrl+Alt+0' }], true);
     assert.ok(standIn.keys.size > 0, 'the emergency stop is registered');
 

@@ -156,6 +156,8 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
     },
   );
   await running.step(window.load());
+  // Whoever started the app may have had Windows keep its first window hidden.
+  if (!window.visible && !window.minimized) mainWindow.show();
   await running.step(floatingWindow.apply(preferences.current));
 }
 

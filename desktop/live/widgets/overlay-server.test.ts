@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Writable } from 'node:stream';
@@ -201,4 +201,16 @@ test('takes the next free port', async (t) => {
   await assert.rejects(server.listen(port, 1), { message: 'Không tìm được cổng trống cho widget OBS.' });
   assert.equal(server.urlFor('phong'), null);
   assert((await server.listen(port, 100)) > port);
+
+  // As Windows answers for a block that it has reserved.
+  const { listen } = Server.prototype;
+  t.mock.method(Server.prototype, 'listen', function (this: Server, wanted: number, host: string) {
+    if (wanted >= 17_350) return listen.call(this, { port: 0, host });
+    queueMicrotask(() => this.emit('error', Object.assign(new Error('listen EACCES'), { code: 'EACCES' })));
+    return this;
+  });
+  const beyond = new OverlayServer({ live, token: 'khoa' });
+  t.after(() => beyond.close());
+  await beyond.listen();
+  assert(beyond.urlFor('phong'));
 });

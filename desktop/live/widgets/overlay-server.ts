@@ -46,6 +46,10 @@ const OWN_PAGE = /\bTolvrin\//;
  */
 const LANES = Array.from({ length: 15 }, (_, index) => `127.0.0.${index + 2}`);
 
+const NEIGHBOURS = 20;
+/** What a port in use answers, and one that Windows has reserved. */
+const TAKEN: ReadonlySet<unknown> = new Set(['EADDRINUSE', 'EACCES']);
+
 /** Serves the widget pages of this PC to OBS, and pushes each room's state to them. */
 export class OverlayServer {
   readonly #live: WidgetContent;
@@ -76,8 +80,8 @@ export class OverlayServer {
     this.#server = createServer(this.#answering((request, response) => this.#handle(request, response)));
   }
 
-  /** Takes the first free port from the preferred one on, and answers it. */
-  async listen(preferredPort = 17171, attempts = 20): Promise<number> {
+  /** Takes the first free port from the preferred one on, and answers it: the same each time, for it stands in OBS. */
+  async listen(preferredPort = 17171, attempts = 70): Promise<number> {
     this.#build = await readBuildId(this.#dir);
     this.#port = await this.#takePort(preferredPort, attempts);
     if (this.#host === '127.0.0.1') await this.#openLanes(this.#port);
@@ -108,11 +112,13 @@ export class OverlayServer {
   }
 
   async #takePort(preferredPort: number, attempts: number): Promise<number> {
-    for (let port = preferredPort; port < preferredPort + attempts; port++) {
+    for (let attempt = 0; attempt < attempts; attempt++) {
+      // Windows reserves whole blocks of a hundred for Hyper-V, WSL and Docker.
+      const step = attempt < NEIGHBOURS ? attempt : (attempt - NEIGHBOURS + 1) * 100;
       try {
-        return await bind(this.#server, port, this.#host);
+        return await bind(this.#server, preferredPort + step, this.#host);
       } catch (error) {
-        const isTaken = error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
+        const isTaken = error instanceof Error && 'code' in error && TAKEN.has(error.code);
         if (!isTaken || preferredPort === 0) throw error;
       }
     }

@@ -75,6 +75,8 @@ export class BrowserWindow extends EventEmitter {
     send: (channel: string, ...args: unknown[]) => this.#renderer.emit(channel, {}, ...copy(args)),
   });
   #isDestroyed = false;
+  /** Windows may keep the first window hidden. */
+  #isShown = false;
 
   constructor({ webPreferences }: { webPreferences: { preload: string } }) {
     super();
@@ -91,6 +93,12 @@ export class BrowserWindow extends EventEmitter {
 
   isDestroyed = () => this.#isDestroyed;
   isFocused = () => true;
+  isMinimized = () => false;
+  isVisible = () => this.#isShown;
+  focus(): void {}
+  show(): void {
+    this.#isShown = true;
+  }
 
   /** Runs the window's bridge, in a world of its own. */
   async loadURL(url: string): Promise<void> {
@@ -138,6 +146,13 @@ export const session = {
   get defaultSession() {
     afterReady('session');
     return { setPermissionRequestHandler() {}, setPermissionCheckHandler() {} };
+  },
+};
+
+export const screen = {
+  getPrimaryDisplay() {
+    afterReady('screen');
+    return { workAreaSize: { width: 1366, height: 728 } };
   },
 };
 

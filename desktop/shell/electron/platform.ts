@@ -27,7 +27,14 @@ const windows = new Map<WebContents, ElectronWindow>();
 export const platform: Platform = {
   name: 'electron',
   appDataDir: () => app.getPath('appData'),
-  documentsDir: () => app.getPath('documents'),
+  documentsDir() {
+    try {
+      return app.getPath('documents');
+    } catch {
+      // It was moved to a drive or a server that is gone.
+      return app.getPath('home');
+    }
+  },
   errorBox: async (title, text) => dialog.showErrorBox(title, text),
 
   async start(options) {

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
-import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
+import { dirname } from 'node:path';
+import { BrowserWindow, dialog, type OpenDialogOptions, screen, type WebContents } from 'electron';
 import { withExtension } from '../file-name.ts';
 import type { Filter, ShellWindow, Value, WindowOptions } from '../shell.ts';
 
@@ -11,18 +12,22 @@ export class ElectronWindow implements ShellWindow {
   readonly microphone: boolean;
   readonly contents: WebContents;
   readonly #window: BrowserWindow;
+  /** Electron opens the downloads unless it is told where. */
+  #lastFolder: string | undefined;
 
   constructor(options: WindowOptions) {
     // Electron takes `undefined` for false: a window would have no frame, or never show.
     const { resizable = true, frame = true, show = true, alwaysOnTop = false, minWidth = 0, minHeight = 0 } = options;
+    // What lies below the screen can't be reached, and Windows heeds the least height before its own taskbar.
+    const { height: room } = screen.getPrimaryDisplay().workAreaSize;
     this.address = new URL(options.path, ORIGIN).href;
     this.microphone = options.microphone ?? false;
     this.#window = new BrowserWindow({
       title: options.title,
       width: options.width,
-      height: options.height,
+      height: Math.min(options.height, room),
       minWidth,
-      minHeight,
+      minHeight: Math.min(minHeight, room),
       resizable,
       maximizable: resizable,
       fullscreenable: resizable,
@@ -95,12 +100,22 @@ export class ElectronWindow implements ShellWindow {
 
   async pickFiles({ title, filters, many }: { title: string; filters: Filter[]; many: boolean }): Promise<string[]> {
     const properties: OpenDialogOptions['properties'] = many ? ['openFile', 'multiSelections'] : ['openFile'];
-    return (await dialog.showOpenDialog(this.#window, { title, filters, properties })).filePaths;
+    return this.#pick({ title, filters, properties });
   }
 
   async pickFolder({ title }: { title: string }): Promise<string | null> {
-    const { filePaths } = await dialog.showOpenDialog(this.#window, { title, properties: ['openDirectory'] });
-    return filePaths[0] ?? null;
+    const [folder = null] = await this.#pick({ title, properties: ['openDirectory'] });
+    return folder;
+  }
+
+  async #pick(options: OpenDialogOptions): Promise<string[]> {
+    const defaultPath = this.#lastFolder;
+    const { filePaths } = await dialog.showOpenDialog(this.#window, {
+      ...options,
+      ...(defaultPath && { defaultPath }),
+    });
+    if (filePaths[0]) this.#lastFolder = dirname(filePaths[0]);
+    return filePaths;
   }
 
   async saveFile(
