@@ -5,12 +5,12 @@ import { refuse } from '../../../checks.ts';
 export type PastedContestant = Pick<GiaiContestant, 'name' | 'code' | 'team' | 'seed'>;
 type Column = keyof PastedContestant;
 
-/** In the order of a list without headings. */
+/** In the order of a list without headings. The paste dialog names them in the app's language. */
 const HEADINGS: readonly [Column, string[]][] = [
-  ['name', ['ten', 'ho ten', 'ten thi sinh', 'name']],
-  ['code', ['ma', 'ma thi sinh', 'code']],
-  ['team', ['doi', 'team', 'cong hoi']],
-  ['seed', ['diem', 'diem dau vao', 'diem vong loai', 'seed']],
+  ['name', ['ten', 'ho ten', 'ho va ten', 'ten thi sinh', 'name', '名称']],
+  ['code', ['ma', 'ma thi sinh', 'code', '编号']],
+  ['team', ['doi', 'team', 'cong hoi', '队伍']],
+  ['seed', ['diem', 'diem dau vao', 'diem vong loai', 'starting points', 'seed', '初始积分']],
 ];
 
 /** Reads rows copied from a spreadsheet or a CSV file. Only the entry points are checked here. */

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type GiaiStage, STAGE_DEFAULTS } from '../../../../../common/live/game-settings.ts';
+import { LOCALES, tr } from '../../../../../common/texts/i18n.ts';
 import type { Turn } from '../turn-rules.ts';
 import { contestantsFromText } from './pasted-list.ts';
 import { advancers, rankStage, stageOrder, stageScores, tiedAtCut } from './stage-rules.ts';
@@ -46,6 +47,11 @@ test('a pasted list is read as spreadsheets write it', () => {
   const cases: [text: string, rows: string[]][] = [
     [' \r\n\n', []],
     ['Tên\tMã\tĐội\tĐiểm đầu vào\r\nLan\t01\tA, B\t1.000\r\n\t02\n"Mai"', ['Lan|01|A, B|1000', 'Mai|||0']],
+    ...LOCALES.map((language): [string, string[]] => {
+      const headings = ['Điểm đầu vào', 'Đội', 'Mã', 'Tên'].map((heading) => tr(heading, [], language));
+      return [`${headings.join('\t')}\n9\tA\t7\tLan`, ['Lan|7|A|9']];
+    }),
+    ['Họ và tên\tĐiểm\nLan\t9', ['Lan|||9']],
     ['MÃ,Ghi chú,Họ tên\n7,x,Lan', ['Lan|7||0']],
     ['Lan, Mai;1;;2,5;thừa', ['Lan, Mai|1||2.5']],
     ['"Lan, ""Bé"", Út",1,A,"1,200,000"', ['Lan, "Bé", Út|1|A|1200000']],
