@@ -110,7 +110,11 @@ test('a vote keeps its options while it is open, and crowns its leaders when it 
   assert.deepEqual([await removal(0).isDisabled(), await runCard.locator('.test-row').count()], [true, 0]);
   for (let count = 2; count < 8; count += 1) await action('option-add').click();
   assert.equal(await action('option-add').isDisabled(), true);
-  for (let count = 8; count > 3; count -= 1) await removal(0).click();
+  await removal(1).click();
+  await action('option-add').click();
+  assert.equal(await keyword(7).inputValue(), '9');
+  await removal(7).click();
+  for (let count = 7; count > 3; count -= 1) await removal(0).click();
   await action('voting-start').click();
   await shows('Đang bình chọn');
   assert.deepEqual([await removal(0).isDisabled(), await runCard.locator('.bar-row').count()], [true, 3]);

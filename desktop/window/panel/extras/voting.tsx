@@ -124,8 +124,10 @@ function Options({
 }) {
   const { min, max } = TOOL_LIMITS.options;
   const add = () => {
-    const place = options.length + 1;
-    onChange([...options, { id: `o${place}`, label: tr('Phương án {0}', [place]), keyword: String(place) }]);
+    const taken = new Set(options.map(({ keyword }) => keyword.trim()));
+    let number = options.length + 1;
+    while (taken.has(String(number))) number++;
+    onChange([...options, { id: `o${number}`, label: tr('Phương án {0}', [number]), keyword: String(number) }]);
   };
   return (
     <Field group label={tr('Phương án · nhãn · từ khóa')}>

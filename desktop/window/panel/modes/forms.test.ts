@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { DUEL_DEFAULTS, SOLO_DEFAULTS } from '../../../../common/live/game-settings.ts';
 import { type CellReference, STICKER_DEFAULTS, TEAM_DEFAULTS } from '../../../../common/live/sticker-board.ts';
 import { moveSticker, withSpareRow } from './cells.ts';
-import { duelForm, duelPatch, soloPatch, stickerForm, stickerPatch, withTeamCount } from './forms.ts';
+import { duelForm, duelPatch, soloPatch, stickerForm, stickerPatch, withNextStage, withTeamCount } from './forms.ts';
 
 const dancers = [{ id: 'an' }, { id: 'my', hidden: true }];
 const sticker = stickerForm({ sticker: STICKER_DEFAULTS, teams: TEAM_DEFAULTS });
@@ -35,6 +35,12 @@ test('the page refuses a decay out of range, and a team or a level without a nam
   assert.throws(() => stickerPatch({ ...sticker, teamsOn: true, teams }, dancers), /từng đội/);
   assert.doesNotThrow(() => stickerPatch({ ...sticker, teams }, dancers));
   assert.throws(() => soloPatch({ ...SOLO_DEFAULTS, stages: [{ name: ' ', target: 1 }] }), /từng mức/);
+});
+
+test('a level that is added never takes a name that another has', () => {
+  const levels = ['Lv1', 'Lv3 ', 'Lv4'].map((name) => ({ name, target: 5 }));
+  assert.deepEqual(withNextStage(levels).at(-1), { name: 'Lv5', target: 1005 });
+  assert.equal(withNextStage(levels.slice(0, 1)).at(-1)?.name, 'Lv2');
 });
 
 test('another number of teams keeps the names, and the members and columns that still fit', () => {

@@ -47,7 +47,10 @@ export function soloPatch(solo: SoloSettings): RoomLivePatch {
 }
 
 export function withNextStage(stages: SoloSettings['stages']): SoloSettings['stages'] {
-  return [...stages, { name: `Lv${stages.length + 1}`, target: (stages.at(-1)?.target ?? 0) + STAGE_STEP }];
+  const names = new Set(stages.map(({ name }) => name.trim()));
+  let level = stages.length + 1;
+  while (names.has(`Lv${level}`)) level++;
+  return [...stages, { name: `Lv${level}`, target: (stages.at(-1)?.target ?? 0) + STAGE_STEP }];
 }
 
 export type StickerForm = ReturnType<typeof stickerForm>;
