@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { type TestContext, test } from 'node:test';
 import { inspect } from 'node:util';
-import { type WebSocket, WebSocketServer } from 'ws';
+import { type ServerOptions, type WebSocket, WebSocketServer } from 'ws';
 import { TestTimers } from '../testing/timers.ts';
 import { buildUrl, EulerGiftSource, normalizeUniqueId, retryDelay } from './euler-source.ts';
 import type { GiftSourceStatus } from './live-source.ts';
@@ -11,8 +11,8 @@ import type { GiftSourceStatus } from './live-source.ts';
 const KEY = 'secret-key';
 
 /** A source before a stand-in server; `next` answers the statuses one by one, `accept` the server's side of a link. */
-async function setUp(t: TestContext, { autoPong = true } = {}) {
-  const server = new WebSocketServer({ host: '127.0.0.1', port: 0, autoPong });
+async function setUp(t: TestContext, options: ServerOptions = {}) {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0, ...options });
   await once(server, 'listening');
   const timers = new TestTimers();
   const baseUrl = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -126,6 +126,38 @@ test('lost links are opened again, later after each failure, until the service r
     [4404, 4005, 4429].map((code) => retryDelay(code, 0)),
     [30_000, 30_000, 60_000],
   );
+});
+
+test('a service that ends every link at once is not called without a pause', async (t) => {
+  const { source, timers, next, accept } = await setUp(t);
+  source.start();
+  const waits: unknown[] = [];
+  for (let attempt = 0; attempt < 3; attempt++) {
+    (await accept()).close(4555);
+    const status = await next();
+    assert(status?.state === 'disconnected');
+    waits.push(status.retryInMs);
+    timers.pass(status.retryInMs);
+  }
+  assert.deepEqual(waits, [0, 2000, 4000]);
+});
+
+test('a refusal by HTTP status reads like the close code of its number', async (t) => {
+  const refusals = [429, 404, 503, 401];
+  const { source, timers, next } = await setUp(t, {
+    verifyClient: (_info, answer) => answer(false, refusals.shift()),
+  });
+  source.start();
+  const told: unknown[] = [];
+  for (let state = ''; state !== 'stopped'; ) {
+    assert.equal((await next())?.state, 'connecting');
+    const status = await next();
+    assert(status?.state === 'disconnected' || status?.state === 'stopped');
+    state = status.state;
+    told.push(status.code);
+    if (status.state === 'disconnected') timers.pass(status.retryInMs);
+  }
+  assert.deepEqual(told, [4429, 4404, 1006, 4401]);
 });
 
 test('a link that does not open or no longer answers is given up', async (t) => {

@@ -30,20 +30,23 @@ const REASONS: ReadonlyMap<number, string> = new Map([
 /** What a close without a code reads as. */
 const NO_CODE = 1005;
 
+/** A service that refuses before the link is open says so by HTTP status: the close code of each is 4000 higher. */
+const HTTP_REFUSALS = [401, 403, 404, 429];
+
 /** How long a connection may stay silent, and an attempt may take. */
 const ANSWER_WITHIN_MS = 30_000;
 
 /** How long to wait before the next attempt, `attempt` failed ones after the last sign of life. */
 export function retryDelay(code: number, attempt: number): number {
   switch (code) {
-    case 4555:
-      return 0;
     case 4404:
     case 4005:
       return 30_000;
     case 4429:
       return 60_000;
     default:
+      // The limit of a long link. A service that ends each link so at once has failed like any other.
+      if (code === 4555 && attempt === 0) return 0;
       return Math.min(30_000, 1000 * 2 ** Math.min(attempt, 5));
   }
 }
@@ -116,6 +119,12 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     const isCurrent = () => this.#running && socket === this.#socket;
     const endWatch = this.#watch(socket);
     let opened = false;
+    let refusal: number | undefined;
+    socket.on('unexpected-response', (_request, { statusCode = 0 }) => {
+      if (HTTP_REFUSALS.includes(statusCode)) refusal = 4000 + statusCode;
+      // Nobody else ends an attempt whose answer is listened to.
+      socket.terminate();
+    });
     socket.on('open', () => {
       opened = true;
       if (isCurrent()) this.emit('status', { state: 'connected' });
@@ -129,7 +138,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
       endWatch();
       if (socket !== this.#socket) return;
       this.#socket = null;
-      const code = closeCode === NO_CODE ? 1006 : closeCode;
+      const code = refusal ?? (closeCode === NO_CODE ? 1006 : closeCode);
       if (this.#running) this.#lost(code);
       // An attempt that the caller ended looks like a lost network.
       else this.#stopped(opened ? code : 1000);
