@@ -159,7 +159,8 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     this.push = new WidgetPush(core, this, protect);
     this.reports = new Reports(core, this);
 
-    // The first to hear: whoever follows sees what hides under the format that runs now.
+    // The first to hear: whoever follows sees the results as they stand now, and what hides under the format that runs.
+    this.on('changed', ({ roomId }) => this.#alone(() => this.formats.judgeAgain(roomId)));
     this.on('changed', ({ roomId }) => this.#alone(() => this.autoHide.noteMode(roomId)));
     this.ledger.on('gift', (gift) => this.#alone(() => this.gifts.forwardGift(gift)));
     this.ledger.on('changed', ({ sessionId }) =>

@@ -110,7 +110,7 @@ export class Gifts {
     });
   }
 
-  /** Books a bonus or a penalty, to the running round when there is one. It counts as points, and never as a gift. */
+  /** Books a bonus or a penalty. It counts as points, and never as a gift. */
   adjust(
     roomId: string,
     { dancerId, points, reason = '' }: { dancerId: string; points: number; reason?: string },
@@ -120,7 +120,7 @@ export class Gifts {
     ledger.corrections.adjust(session.id, {
       dancerId,
       points,
-      roundId: ledger.sessions.currentRound(session.id)?.id ?? null,
+      roundId: this.#parts.rounds.bonusRound(roomId, session.id),
       actor: 'mc',
       reason: reason.trim() || PLAIN_ADJUSTMENT,
       at: timers.now(),

@@ -29,6 +29,8 @@ export interface Standing {
   underWay: boolean;
   /** The round whose end it waits for. The ledger has closed that round already when the match hears of it. */
   roundId: number | null;
+  /** The round whose result it stands at: gifts and points that it gets now still change the result. */
+  resultId: number | null;
 }
 
 export interface MatchRound {
@@ -241,6 +243,14 @@ export class Rounds {
     const roundId = this.#core.ledger.sessions.currentRound(session.id)?.id ?? null;
     const by = { actor: 'mc', reason: 'MC chia đều quà chưa gán' };
     return { split: this.#splitPendingOf(session, roundId, members, by), roundId };
+  }
+
+  /** Where a bonus counts: in the running round, else in the one whose result still stands. Null: in the session alone. */
+  bonusRound(roomId: string, sessionId: string): number | null {
+    const round = this.#core.ledger.sessions.lastRound(sessionId);
+    if (!round || round.endedAt === null) return round?.id ?? null;
+    const game = playedIn(round);
+    return game && game !== 'free' ? (this.standing(game, roomId, sessionId)?.resultId ?? null) : null;
   }
 
   /** The format that has a match in the room's session, also one that is over. */

@@ -29,6 +29,12 @@ export class Formats {
     this.giaiSetups = new GiaiSetups(core, parts.rooms, this.giai);
   }
 
+  /** For the matches that stand at a result, after any change of the books or of the room's settings. */
+  judgeAgain(roomId: string): void {
+    this.duel.judgeAgain(roomId);
+    this.multipk.judgeAgain(roomId);
+  }
+
   /** The Dancers are called as in `config`. */
   views(roomId: string, sessionId: string, config: RoomLiveConfig): FormatViews {
     return {

@@ -62,3 +62,36 @@ test('the PK STAR is whoever won last, in a PK or in a Duel', (t) => {
   duel.duelPick(ROOM, { defender: 'dung', challenger: 'an' });
   assert.equal(room.star(), 'chi');
 });
+
+test('the star of a PK follows its gifts, waits for the fog to lift, and never takes the place of a later one', (t) => {
+  const room = openGameRoom(t, { multipk: { order: DANCERS }, duel: { order: ['dung', 'an'] } });
+  const { duel, multipk } = room.formats();
+  const assign = (to: string[]) => room.live.gifts.assign(ROOM, waiting, to);
+  const play = (owner: string) => {
+    multipk.multipkStart(ROOM);
+    room.gift(owner, 5);
+    room.gift('nobody', 9);
+    multipk.multipkEnd(ROOM);
+    return room.view().recent[0]?.id;
+  };
+  let waiting = play('an');
+  assign(['binh']);
+  assert.equal(room.star(), 'binh');
+  room.live.gifts.adjust(ROOM, { dancerId: 'an', points: 4 });
+  assert.equal(room.star(), undefined, 'a tie, and nobody had won before');
+  assign([]);
+  assert.equal(room.star(), 'an');
+
+  room.set({ multipk: { fog: true } });
+  waiting = play('chi');
+  assign(['binh']);
+  assert.equal(room.star(), 'an');
+  room.set({ multipk: { fog: false } });
+  assert.equal(room.star(), 'binh');
+
+  duel.duelReady(ROOM);
+  duel.duelStart(ROOM);
+  room.live.rounds.endRound(ROOM);
+  assign(['chi']);
+  assert.deepEqual([room.view().multipk?.winnerId, room.star()], ['chi', 'dung']);
+});

@@ -22,6 +22,7 @@ const MULTIPK: MatchKind<MultipkState> = {
   shape: recordOf<MultipkState>({ sessionId: aText, roundId: aNumber, number: aNumber, phase: anyOf('pk', 'done') }),
   roundOf: ({ roundId }) => roundId,
   inRound: ({ phase }) => phase === 'pk',
+  resultOf: ({ phase, roundId }) => (phase === 'done' ? roundId : null),
 };
 
 /** Multi-PK: three to five Dancers on stage for one round, in which each one's votes are the points she collects. */
@@ -97,12 +98,24 @@ export class Multipk implements RoundFormat {
     this.#match.save(roomId, { sessionId, roundId: round.id, number, phase: 'pk' });
   }
 
-  roundEnded({ roomId, sessionId, round }: MatchRound): void {
+  roundEnded({ roomId, sessionId }: MatchRound): void {
     const state = this.#match.of(roomId, sessionId);
-    if (!state) return;
-    const dancerId = soleLeader(stageOf(round), votesIn(this.#core.ledger, sessionId, round.id));
-    const winner = dancerId === null ? null : { dancerId, key: `${sessionId}:mpk:${state.number}` };
-    this.#match.save(roomId, { ...state, phase: 'done' }, winner);
+    if (state) this.#saveResult(roomId, { ...state, phase: 'done' });
+  }
+
+  /** The winner may be another one once the gifts that waited are assigned, and is named when the fog lifts. */
+  judgeAgain(roomId: string): void {
+    const state = this.#match.of(roomId);
+    if (state?.phase === 'done') this.#saveResult(roomId, state);
+  }
+
+  #saveResult(roomId: string, state: MultipkState): void {
+    const { sessionId, roundId, number } = state;
+    const round = this.#match.round(state);
+    const { fog } = this.#parts.rooms.roomConfig(roomId).multipk;
+    const dancerId = round && soleLeader(stageOf(round), votesIn(this.#core.ledger, sessionId, roundId));
+    const winner = dancerId === null ? null : { dancerId, key: `${sessionId}:mpk:${number}` };
+    this.#match.saveResult(roomId, state, fog ? null : { sessionId, roundId, winner });
   }
 }
 

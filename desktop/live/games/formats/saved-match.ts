@@ -1,9 +1,11 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { StateKey } from '../../config/config-file.ts';
 import type { LiveCore } from '../../config/live-core.ts';
 import { currentSession } from '../../config/room-sessions.ts';
 import { entryOf } from '../../entry-of.ts';
 import type { LedgerRound } from '../../ledger/sessions.ts';
 import type { Standing } from '../../session/rounds.ts';
+import { type PkResult, type PkStar, pkStarAfter, readPkStar } from './pk-star.ts';
 import type { Shape } from './shapes.ts';
 
 /** What a format says of its states. */
@@ -16,12 +18,8 @@ export interface MatchKind<State> {
   inRound(state: State): boolean;
   /** Whether more is to be played between its rounds too. */
   goesOn?(state: State): boolean;
-}
-
-/** The last winner of a PK, whom profile cards show. `key` tells which result it was. */
-interface PkStar {
-  dancerId: string;
-  key: string;
+  /** The round whose result it stands at, and judges again when a gift is assigned. */
+  resultOf?(state: State): number | null;
 }
 
 /** One format's match in each room. It holds only under the session in which it began, and survives a restart. */
@@ -43,9 +41,15 @@ export class SavedMatch<State extends { sessionId: string }> {
   }
 
   standing(roomId: string, sessionId: string): Standing | null {
-    const { inRound, goesOn = inRound, roundOf } = this.#kind;
+    const { inRound, goesOn = inRound, roundOf, resultOf } = this.#kind;
     const state = this.of(roomId, sessionId);
-    return state && { underWay: goesOn(state), roundId: inRound(state) ? roundOf(state) : null };
+    return (
+      state && {
+        underWay: goesOn(state),
+        roundId: inRound(state) ? roundOf(state) : null,
+        resultId: resultOf?.(state) ?? null,
+      }
+    );
   }
 
   /** The round that the match opened last. */
@@ -55,14 +59,24 @@ export class SavedMatch<State extends { sessionId: string }> {
   }
 
   /** Null closes the match. It moves on also when the file can't be written; the failure is raised. */
-  save(roomId: string, state: State | null, winner: PkStar | null = null): void {
-    const { config, events, timers } = this.#core;
+  save(roomId: string, state: State | null, news: { pkStar?: PkStar | null } = {}): void {
+    const { config, events } = this.#core;
     this.#states.set(roomId, state);
     try {
-      config.setStates(roomId, { [this.#kind.key]: state, ...(winner && { pkStar: { ...winner, at: timers.now() } }) });
+      config.setStates(roomId, { [this.#kind.key]: state, ...news });
     } finally {
       events.emit('changed', { roomId });
     }
+  }
+
+  /** Saves a match at its result, if that or the PK STAR is another one now. Null: the result is still a secret. */
+  saveResult(roomId: string, state: State, result: PkResult | null): void {
+    const { config, timers } = this.#core;
+    const star = readPkStar(config.state(roomId, 'pkStar'));
+    const pkStar = result ? pkStarAfter(star, result, timers.now()) : star;
+    const isNewStar = pkStar !== star;
+    if (!isNewStar && isDeepStrictEqual(state, this.#states.get(roomId))) return;
+    this.save(roomId, state, isNewStar ? { pkStar } : {});
   }
 
   #read(roomId: string): State | null {

@@ -26,6 +26,18 @@ export interface DuelState {
   roundId?: number;
   reviveAvailable: boolean;
   reviveTarget?: number;
+  /** Of the last bout; absent in matches of before results could change. */
+  judged?: Judged;
+}
+
+type BoutRules = Pick<DuelSettings, 'tiePolicy' | 'pointMode' | 'reviveStreak'>;
+
+/** What a result was made from: the settings may be others by the time at which a gift turns it. */
+export interface Judged extends BoutRules {
+  /** The match points before the bout. */
+  points: Record<string, number>;
+  /** Once a revive has ended. */
+  revivePointMode?: DuelSettings['pointMode'];
 }
 
 export interface DuelBout extends DuelPair {
@@ -57,22 +69,22 @@ export function pick(state: DuelState, { defender, challenger }: DuelPair): Duel
 
 export function finishBout(
   state: DuelState,
-  settings: DuelSettings,
+  { tiePolicy, pointMode, reviveStreak }: BoutRules,
   fought: Pick<DuelBout, 'roundId' | 'defender' | 'challenger' | 'votes'>,
 ): DuelState {
-  const winner = judge(fought.votes, settings.tiePolicy);
-  const gains = matchPoints(fought.votes, settings.pointMode);
-  const { reviveStreak } = settings;
+  const winner = judge(fought.votes, tiePolicy);
+  const gains = matchPoints(fought.votes, pointMode);
   return {
     ...state,
     phase: 'result',
     bouts: [...state.bouts, { number: state.bouts.length + 1, ...fought, winner, revived: false }],
     points: credit(credit(state.points, fought.defender, gains.defender), fought.challenger, gains.challenger),
     reviveAvailable: winner === 'challenger' && reviveStreak < NO_REVIVE && state.streak >= reviveStreak,
+    judged: { tiePolicy, pointMode, reviveStreak, points: state.points },
   };
 }
 
-export function finishRevive(state: DuelState, { pointMode }: DuelSettings, votes: number): DuelState {
+export function finishRevive(state: DuelState, pointMode: DuelSettings['pointMode'], votes: number): DuelState {
   const target = state.reviveTarget ?? Number.POSITIVE_INFINITY;
   const success = votes >= target;
   const revive = (bout: DuelBout): DuelBout => ({
@@ -87,7 +99,22 @@ export function finishRevive(state: DuelState, { pointMode }: DuelSettings, vote
     bouts: state.bouts.map((bout) => (bout === state.bouts.at(-1) ? revive(bout) : bout)),
     points: success || pointMode !== 'defender' ? credit(state.points, state.defender, votes) : state.points,
     reviveAvailable: false,
+    ...(state.judged && { judged: { ...state.judged, revivePointMode: pointMode } }),
   };
+}
+
+/** The result that stands, by what its bout and its revive have collected now. */
+export function judgeAgain(state: DuelState, votesIn: (roundId: number) => (dancerId: string) => number): DuelState {
+  const { judged, roundId: lastRoundId } = state;
+  const bout = state.bouts.at(-1);
+  if (!judged || !bout || lastRoundId === undefined) return state;
+  const { roundId, defender, challenger } = bout;
+  const votesOf = votesIn(roundId);
+  const votes = { defender: votesOf(defender), challenger: votesOf(challenger) };
+  const before = { ...state, bouts: state.bouts.slice(0, -1), points: judged.points };
+  const result = finishBout(before, judged, { roundId, defender, challenger, votes });
+  const { revivePointMode } = judged;
+  return revivePointMode ? finishRevive(result, revivePointMode, votesIn(lastRoundId)(defender)) : result;
 }
 
 /** The loser leaves the match; after a draw the challenger lines up again. */

@@ -70,6 +70,66 @@ test('votes go to the match board by the point mode, also those of a revive', (t
   }
 });
 
+test('a gift that is assigned after the bout turns its result, until the MC goes on', (t) => {
+  const { room, duel, view, pair, bout, board } = openDuel(t, { tiePolicy: 'draw', reviveStreak: 1 });
+  const assign = (gift: number | undefined, ...to: string[]) => room.live.gifts.assign(ROOM, gift, to);
+  const shown = () => [Object.values(view().votes), view().winner, room.star(), board()];
+  bout(3, 1);
+  duel.duelNext(ROOM);
+  duel.duelStart(ROOM);
+  room.gift('an', 5);
+  room.gift('nobody', 9);
+  const waiting = room.view().recent[0]?.id;
+  room.live.rounds.endRound(ROOM);
+  const asJudged = [[5, 0], 'defender', 'an', ['an 8', 'binh 1', 'chi 0']];
+  assert.deepEqual(shown(), asJudged);
+
+  // Nor does a rule turn it that is another one by now.
+  room.set({ duel: { tiePolicy: 'challenger', pointMode: 'defender', reviveStreak: 99 } });
+  assign(waiting, 'chi');
+  assert.deepEqual(shown(), [[5, 9], 'challenger', 'chi', ['chi 9', 'an 8', 'binh 1']]);
+  assert.equal(view().reviveAvailable, true);
+  room.restart();
+  assign(waiting);
+  assert.deepEqual([shown(), view().reviveAvailable], [asJudged, false]);
+  room.live.gifts.adjust(ROOM, { dancerId: 'chi', points: 5 });
+  assert.deepEqual(shown(), [[5, 5], 'draw', 'an', ['an 8', 'chi 5', 'binh 1']], 'the star of the bout before');
+
+  assign(waiting, 'chi');
+  room.formats().duel.duelNext(ROOM);
+  const gone = [pair(), view().streak, board(), room.star()];
+  assign(waiting, 'an');
+  room.live.gifts.adjust(ROOM, { dancerId: 'an', points: 50 });
+  assert.deepEqual(gone, [['chi', 'dung'], 1, ['chi 14', 'an 8', 'binh 1'], 'chi']);
+  assert.deepEqual([pair(), view().streak, board(), room.star()], gone);
+});
+
+test('the result of a revive follows the gifts of its bout and its own', (t) => {
+  const { room, duel, view, bout, board } = openDuel(t, { pointMode: 'defender', reviveStreak: 1 });
+  bout(1, 0);
+  duel.duelNext(ROOM);
+  duel.duelStart(ROOM);
+  room.gift('chi', 2);
+  room.gift('nobody', 7);
+  const ofBout = room.view().recent[0]?.id;
+  room.live.rounds.endRound(ROOM);
+  duel.duelRevive(ROOM, 5);
+  room.gift('an', 4);
+  room.gift('nobody', 3);
+  const ofRevive = room.view().recent[0]?.id;
+  room.timers.pass(30_000);
+  const shown = () => [view().winner, view().revive?.votes, view().revive?.success, room.star(), board()];
+  const failed = ['challenger', 4, false, 'chi', ['an 3', 'binh 0', 'chi 0']];
+  assert.deepEqual(shown(), failed);
+  room.set({ duel: { pointMode: 'own' } });
+  room.live.gifts.assign(ROOM, ofRevive, ['an']);
+  assert.deepEqual(shown(), ['defender', 7, true, 'an', ['an 10', 'binh 0', 'chi 0']]);
+  room.live.gifts.assign(ROOM, ofRevive, []);
+  assert.deepEqual(shown(), failed);
+  room.live.gifts.assign(ROOM, ofBout, ['an']);
+  assert.deepEqual(shown(), ['defender', 4, false, 'an', ['an 10', 'binh 0', 'chi 0']]);
+});
+
 test('the MC picks a pair between bouts, and ends a bout without a result', (t) => {
   const { room, duel, view, pair, bout } = openDuel(t);
   const pick = (defender: string, challenger: string) => duel.duelPick(ROOM, { defender, challenger });

@@ -8,10 +8,24 @@ import { ownValue } from '../../../ledger/rules.ts';
 import { deadlineOf } from '../../../ledger/sessions.ts';
 import { type MatchRound, playedIn, type RoundFormat } from '../../../session/rounds.ts';
 import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
+import type { PkResult } from '../pk-star.ts';
 import { type MatchKind, SavedMatch } from '../saved-match.ts';
 import { aFlag, aNumber, anyOf, aText, listOf, mapOf, orAbsent, orNull, recordOf } from '../shapes.ts';
 import { votesIn } from '../votes.ts';
-import { type DuelBout, type DuelState, finishBout, finishRevive, next, pick, ready } from './duel-rules.ts';
+import {
+  type DuelBout,
+  type DuelState,
+  finishBout,
+  finishRevive,
+  type Judged,
+  judgeAgain,
+  next,
+  pick,
+  ready,
+} from './duel-rules.ts';
+
+const aTiePolicy = anyOf('defender', 'challenger', 'draw');
+const aPointMode = anyOf('own', 'split', 'defender');
 
 const DUEL: MatchKind<DuelState> = {
   key: 'duelState',
@@ -29,7 +43,7 @@ const DUEL: MatchKind<DuelState> = {
         defender: aText,
         challenger: aText,
         votes: recordOf({ defender: aNumber, challenger: aNumber }),
-        winner: anyOf('defender', 'challenger', 'draw'),
+        winner: aTiePolicy,
         revived: aFlag,
         revive: orAbsent(recordOf({ target: aNumber, votes: aNumber, success: aFlag })),
       }),
@@ -38,10 +52,20 @@ const DUEL: MatchKind<DuelState> = {
     roundId: orAbsent(aNumber),
     reviveAvailable: aFlag,
     reviveTarget: orAbsent(aNumber),
+    judged: orAbsent(
+      recordOf<Judged>({
+        tiePolicy: aTiePolicy,
+        pointMode: aPointMode,
+        reviveStreak: aNumber,
+        points: mapOf(aNumber),
+        revivePointMode: orAbsent(aPointMode),
+      }),
+    ),
   }),
   roundOf: ({ roundId = null }) => roundId,
   inRound: ({ phase }) => phase === 'bout' || phase === 'revive',
   goesOn: ({ phase }) => phase !== 'done',
+  resultOf: ({ phase, bouts }) => (phase === 'result' && bouts.at(-1)?.roundId) || null,
 };
 
 /** Duel Dance: bout after bout, each a round in which a side's votes are the points that its Dancer collects. */
@@ -169,8 +193,16 @@ export class Duel implements RoundFormat {
     const judged =
       state.phase === 'bout'
         ? finishBout(state, settings, { roundId: round.id, defender, challenger, votes })
-        : finishRevive(state, settings, votes.defender);
-    this.#match.save(roomId, judged, starOf(judged));
+        : finishRevive(state, settings.pointMode, votes.defender);
+    this.#match.saveResult(roomId, judged, resultOf(judged));
+  }
+
+  /** Gifts that waited for the MC may turn a result, until he goes on from it. */
+  judgeAgain(roomId: string): void {
+    const state = this.#match.of(roomId);
+    if (state?.phase !== 'result') return;
+    const judged = judgeAgain(state, (roundId) => votesIn(this.#core.ledger, state.sessionId, roundId));
+    this.#match.saveResult(roomId, judged, resultOf(judged));
   }
 
   #settings(roomId: string) {
@@ -183,10 +215,12 @@ function checkPair(config: RoomLiveConfig, pair: DuelPair): DuelPair {
   return areThere ? pair : refuse('Dancer được chọn không còn trong phòng.');
 }
 
-function starOf({ sessionId, bouts }: DuelState) {
+function resultOf({ sessionId, bouts }: DuelState): PkResult | null {
   const bout = bouts.at(-1);
-  if (!bout || bout.winner === 'draw') return null;
-  return { dancerId: bout[bout.winner], key: `${sessionId}:duel:${bout.number}:${bout.winner}` };
+  if (!bout) return null;
+  const { roundId, number, winner } = bout;
+  const star = winner !== 'draw' && { dancerId: bout[winner], key: `${sessionId}:duel:${number}:${winner}` };
+  return { sessionId, roundId, winner: star || null };
 }
 
 function matchBoard(state: DuelState, config: RoomLiveConfig): DuelView['points'] {
