@@ -82,6 +82,11 @@ export function everyDancer({
   return [...roster, ...formerDancers];
 }
 
+/** TikTok's account names know no capitals. */
+export function isSameAccount(one: string, other: string): boolean {
+  return one.toLowerCase() === other.toLowerCase();
+}
+
 /** A Dancer's own gifts. The first is the one that her sticker shows. */
 export function ownGifts({ giftDancers }: Pick<RoomLiveConfig, 'giftDancers'>, dancerId: string): string[] {
   return Object.keys(giftDancers).filter((giftId) => giftDancers[giftId] === dancerId);

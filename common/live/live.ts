@@ -32,7 +32,7 @@ export type LiveEvent =
 
 /** What this PC captures. */
 export interface LiveStatus {
-  /** A key of Euler Stream is stored. */
+  /** A key of Euler Stream is stored, and this PC can read it. */
   hasKey: boolean;
   /** The room whose live is captured, and its TikTok account; null while none is. */
   roomId: string | null;
@@ -42,6 +42,8 @@ export interface LiveStatus {
   /** Of the last report of the connection: its close code, and when the next attempt is due. */
   code?: number | null;
   retryAt?: number | null;
+  /** In the state `error`: the room whose capture the service has refused for good. */
+  refusedRoomId?: string;
   sync: SyncStatus;
   testRun: TestRunSummary | null;
 }

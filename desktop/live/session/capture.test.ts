@@ -62,7 +62,8 @@ test('the state follows the connection; a refused key ends the capture and leave
   assert.deepEqual(warnings, ['Lạ']);
   source?.report({ state: 'stopped', code: 4401, reason: 'Sai khóa', terminal: true });
   assert.deepEqual(told(), ['error', 'Sai khóa', undefined]);
-  assert.equal(live.capture.status().roomId, null);
+  const { roomId, refusedRoomId, code } = live.capture.status();
+  assert.deepEqual([roomId, refusedRoomId, code], [null, 'phong', 4401]);
   assert.equal(live.snapshot('phong').session?.simulated, false);
 });
 
@@ -95,7 +96,10 @@ test('a session goes on after a pause and a restart, and ends with another accou
   assert.equal(test.live.capture.stop(), 'phong');
   assert.equal(sources.at(-1)?.isRunning, false);
   assert.throws(() => test.live.gifts.simulate('phong', { giftId: 'hoa' }), /phiên thu quà thật/);
-  test.restart().capture.start('phong');
+  // TikTok knows no capitals; whatever is found by the name as it was typed still is.
+  test.restart().rooms.setRoomConfig('phong', { account: '@Studio' });
+  test.live.capture.start('phong');
+  assert.equal(sources.at(-1)?.account, 'Studio');
   sources.at(-1)?.send('hoa', { at: timers.now() });
   assert.equal(total(), 2);
 
@@ -168,10 +172,12 @@ test('the MC gives a gift of the room to Dancers, or puts it back', (t) => {
 
 test('a key is kept only protected, and one that can no longer be read counts as none', (t) => {
   let isAvailable = false;
+  let tries = 0;
   const protect = {
     available: () => isAvailable,
     encrypt: testProtect.encrypt,
     decrypt: () => {
+      tries += 1;
       throw new Error('another user');
     },
   };
@@ -182,7 +188,8 @@ test('a key is kept only protected, and one that can no longer be read counts as
   assert.throws(() => live.capture.setKey('khoa-cua-euler'), /Windows chưa cho phép mã hóa/);
   assert.equal(live.capture.status().hasKey, false);
   isAvailable = true;
-  assert.equal(live.capture.setKey('khoa-cua-euler'), true);
+  live.capture.setKey('khoa-cua-euler');
+  assert.deepEqual([live.capture.status().hasKey, live.capture.status().hasKey, tries], [false, false, 1]);
   live.rooms.setRoomConfig('phong', { account: 'studio' });
   assert.throws(() => live.capture.start('phong'), /Lưu khóa Euler Stream trước khi thu quà/);
   assert.deepEqual(live.ledger.sessions.openSessions(), []);

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { LiveStatus } from '../../../common/live/live.ts';
+import { isSameAccount } from '../../../common/live/live-config.ts';
 import { isText, refuse } from '../checks.ts';
 import { giftRules } from '../config/gift-bindings.ts';
 import type { LiveCore } from '../config/live-core.ts';
@@ -41,7 +42,7 @@ interface RunningCapture {
   readonly detach: () => void;
 }
 
-type CaptureState = Pick<LiveStatus, 'state' | 'message' | 'code' | 'retryAt'>;
+type CaptureState = Pick<LiveStatus, 'state' | 'message' | 'code' | 'retryAt' | 'refusedRoomId'>;
 
 /**
  * Takes the gifts of one room's live into the books. A pause, a lost network or a restart leaves the room's session open,
@@ -53,6 +54,8 @@ export class Capture {
   readonly #options: CaptureOptions;
   #running: RunningCapture | null = null;
   #state: CaptureState = { state: 'idle' };
+  /** Every snapshot asks whether there is a key, and only the system can tell whether it is this PC's. */
+  #knownKey: { stored: unknown; isReadable: boolean } = { stored: undefined, isReadable: false };
 
   constructor(core: LiveCore, parts: CaptureParts, options: CaptureOptions) {
     this.#core = core;
@@ -62,7 +65,7 @@ export class Capture {
 
   status(): LiveStatus {
     return {
-      hasKey: this.#core.config.get('protectedKey') !== undefined,
+      hasKey: this.#hasKey(),
       roomId: this.#running?.roomId ?? null,
       account: this.#running?.account ?? null,
       ...this.#state,
@@ -84,9 +87,7 @@ export class Capture {
     if (this.#running) refuse('PC đang thu quà cho phòng khác. Tạm dừng phòng đó trước.');
     const config = this.#parts.rooms.roomConfig(roomId);
     const account = config.account || refuse('Nhập tài khoản TikTok của phòng trước khi thu quà.');
-    const apiKey =
-      readProtectedKey(this.#options.protect, this.#core.config.get('protectedKey')) ??
-      refuse('Lưu khóa Euler Stream trước khi thu quà.');
+    const apiKey = this.#readKey() ?? refuse('Lưu khóa Euler Stream trước khi thu quà.');
     const rules = giftRules(config, members);
     // Refuses before anything ends.
     normalizeRules(rules);
@@ -160,10 +161,12 @@ export class Capture {
       case 'warning':
         this.#core.events.emit('warning', report.reason);
         break;
-      case 'stopped':
-        this.release();
-        this.#setState({ state: report.code === 1000 ? 'idle' : 'error', message: report.reason });
+      case 'stopped': {
+        const { reason: message, code } = report;
+        const refusedRoomId = this.release()?.roomId;
+        this.#setState(code === 1000 ? { state: 'idle', message } : { state: 'error', message, code, refusedRoomId });
         break;
+      }
       case 'disconnected': {
         const { reason, code, retryInMs } = report;
         const retryAt = this.#core.timers.now() + retryInMs;
@@ -186,7 +189,7 @@ export class Capture {
     const test = ledger.sessions.openSessionOf(testTeam(roomId));
     if (test) this.#endSession(test.id);
     const open = ledger.sessions.openSessionOf(roomId);
-    if (open?.tiktokAccount === account) {
+    if (open && isSameAccount(open.tiktokAccount, account)) {
       ledger.sessions.updateRules(open.id, rules, { actor: 'mc' });
       return open.id;
     }
@@ -205,6 +208,16 @@ export class Capture {
   #endSession(sessionId: string): void {
     this.#core.ledger.sessions.endSession(sessionId, { actor: 'mc', at: this.#core.timers.now() });
     this.#parts.rounds.clearRoundTimer(sessionId);
+  }
+
+  #hasKey(): boolean {
+    const stored = this.#core.config.get('protectedKey');
+    if (stored !== this.#knownKey.stored) this.#knownKey = { stored, isReadable: this.#readKey() !== null };
+    return this.#knownKey.isReadable;
+  }
+
+  #readKey(): string | null {
+    return readProtectedKey(this.#options.protect, this.#core.config.get('protectedKey'));
   }
 
   #encrypt(key: unknown): string {
