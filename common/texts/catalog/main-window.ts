@@ -55,6 +55,11 @@ export const mainWindow: readonly Entry[] = [
   ],
   ['Phím tắt của bài', 'Track shortcut', '曲目快捷键'],
   [
+    'Giữ một chữ, gõ số rồi thả chữ: ví dụ giữ A, gõ 12 rồi thả A. Cũng dùng được F3 hoặc tổ hợp như Ctrl+1. Chế độ toàn cục / trong app theo cài đặt Phím tắt.',
+    'Hold a letter, type a number and release the letter: for example hold A, type 12, release A. F3 or a combination such as Ctrl+1 works too. Whether it is global or in-app follows the Shortcuts settings.',
+    '按住一个字母，输入数字，再松开字母：例如按住 A，输入 12，松开 A。也可使用 F3 或 Ctrl+1 等组合键。全局或应用内取决于快捷键设置。',
+  ],
+  [
     'Hỗ trợ phím đơn như A, 1, F3 hoặc tổ hợp Ctrl+1, Ctrl+Shift+A. Chế độ toàn cục / trong app theo cài đặt Phím tắt.',
     'Single keys such as A, 1 or F3 work, and combinations such as Ctrl+1 or Ctrl+Shift+A. Whether they are global or in-app follows the Shortcuts settings.',
     '支持 A、1、F3 等单键，或 Ctrl+1、Ctrl+Shift+A 等组合键。全局 / 应用内模式以“快捷键”设置为准。',

@@ -1,6 +1,7 @@
 import type { Dancer, Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { ListItem } from '../kit/draw-list.ts';
+import { carriesFiles, listenToDrops } from '../kit/drops.ts';
 import { btn, el, empty, icon } from '../kit/elements.ts';
 
 /** What the board shows in place of the Dancers' lists while there is none. `shown`: the records that have a tab. */
@@ -21,7 +22,8 @@ export function emptyBoard(
           invitation(
             'Các dancer đang được ẩn',
             'Mở Quản lý và đánh dấu Hiện để đưa dancer trở lại bảng.',
-            btn(tr('Quản lý dancer'), 'primary', onManage),
+            'Quản lý dancer',
+            onManage,
           ),
       }
     : {
@@ -31,14 +33,17 @@ export function emptyBoard(
           invitation(
             'Bắt đầu với dancer đầu tiên',
             'Thêm tên, màu và chữ phím tắt, rồi kéo các tệp âm thanh từ PC vào nhóm.',
-            btn(tr('+ Thêm dancer'), 'primary', onAdd),
+            '+ Thêm dancer',
+            onAdd,
           ),
       };
 }
 
-function invitation(title: string, text: string, button: HTMLElement): HTMLElement {
+/** Files dropped here have no list yet: they lead to what comes first, as the button does. */
+function invitation(title: string, text: string, label: string, onPress: () => void): HTMLElement {
   const box = empty(tr(text), icon('sound'));
   box.querySelector('p')?.before(el('h3', '', tr(title)));
-  box.append(button);
+  box.append(btn(tr(label), 'primary', onPress));
+  listenToDrops(box, { placeOf: (event) => (carriesFiles(event) ? box : null), onDrop: onPress });
   return box;
 }

@@ -24,7 +24,10 @@ export function createDevices({ engine, settings, toast, act }: Desk): Area & {
     const { outputDevice } = settings;
     const isThere = Array.from(outputs.options).some(({ value }) => value === outputDevice);
     const wanted = isThere ? outputDevice : '';
-    if ((engine.status.outputDiagnostics.sinkId ?? '') !== wanted) await engine.setOutputDevice(wanted);
+    const { sinkId, contextState } = engine.status.outputDiagnostics;
+    if ((sinkId ?? '') !== wanted) await engine.setOutputDevice(wanted);
+    // The only output was gone for a moment. Null: nothing has been played yet.
+    else if (contextState !== null && contextState !== 'running') await engine.unlock();
     if (!isThere && !isMissing)
       toast(tr('Không thấy đầu ra đã chọn. Âm thanh phát qua thiết bị mặc định của hệ thống.'));
     isMissing = !isThere;

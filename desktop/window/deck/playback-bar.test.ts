@@ -1,6 +1,8 @@
 import { after, test } from 'node:test';
 import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
+declare const page: typeof import('../testing/fake-studio.page.ts');
+
 test('the seek bar follows the sound again after a hand that let it go where it began', async () => {
   const { page: window, close } = await openTestWindow({ rooms: ['dance'] });
   after(close);
@@ -14,4 +16,41 @@ test('the seek bar follows the sound again after a hand that let it go where it 
   await window.mouse.move(bar.x + 7, middle);
   await window.mouse.up();
   await window.waitForFunction(() => document.querySelector<HTMLInputElement>('#music-progress')!.valueAsNumber > 40);
+});
+
+test('when a pad has ended over the music, the bar works on the music', async () => {
+  const { page: window, close } = await openTestWindow({ rooms: ['sample'] });
+  after(close);
+  const press = (id: string) => window.evaluate((action) => page.fake.emit('shortcut', action), id);
+  const isInState = (state: string) => window.waitForSelector(`#music-play[data-state="${state}"]`);
+
+  await window.evaluate(() => localStorage.setItem('device-settings', '{"effectsPlayback":"overlap"}'));
+  await window.reload();
+  await window.waitForSelector('body[data-ready]');
+  await window.evaluate(() => {
+    page.fake.data.rooms[0]!.pads[0]!.playback.trimEnd = 1;
+    page.fake.push();
+  });
+
+  // A pause of nothing must not silence the next pad.
+  await press('__effects_toggle');
+  await press('__music_toggle');
+  await isInState('playing');
+  await press('pad-1');
+  await window.waitForFunction(() => /Hiệu ứng/.test(document.querySelector('#now-line')?.textContent ?? ''));
+  await window.waitForFunction(() => /Nhạc nền/.test(document.querySelector('#now-line')?.textContent ?? ''));
+  await isInState('playing');
+  await window.click('#music-play');
+  await isInState('paused');
+  await window.click('#music-play');
+  await isInState('playing');
+
+  // Its own end, and not the seek bar, leads to the next song.
+  const bar = window.locator('#music-progress');
+  await bar.evaluate((slider: HTMLInputElement) => {
+    slider.value = slider.max;
+    slider.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await window.waitForFunction(() => document.querySelector<HTMLInputElement>('#music-progress')!.valueAsNumber < 900);
+  await isInState('playing');
 });

@@ -13,7 +13,10 @@ import type { Transport } from '../playback/transport.ts';
 import { createNowPlaying } from './now-playing.ts';
 import type { TransportButtons } from './transport-buttons.ts';
 
-const STATE_TEXTS = { stopped: 'Sẵn sàng', loading: 'Đang tải', playing: 'Đang phát', paused: 'Tạm dừng' };
+const STATE_TEXTS = { stopped: 'Sẵn sàng', loading: 'Đang tải', playing: 'Đang phát', paused: 'Paused' };
+
+/** How near its end a sound can be sought. */
+const LAST_SEC = 0.05;
 
 /** The bar along the foot of the window: what plays, where it stands, and the buttons that work on it. */
 export function createPlaybackBar(
@@ -43,15 +46,17 @@ export function createPlaybackBar(
   byId('music-prev').addEventListener('click', () => act(() => buttons.step(-1)));
   byId('stop-all').addEventListener('click', () => act(() => run('__stop_all')));
   progress.addEventListener('change', () => {
-    const position = (progress.valueAsNumber / 1000) * follow(engine.status).duration;
-    if (transport.target === 'effects') engine.seekEffects(position);
+    const { duration } = follow(engine.status);
+    // At the very end a sound would be dropped, and nothing would follow it.
+    const position = Math.max(0, Math.min((progress.valueAsNumber / 1000) * duration, duration - LAST_SEC));
+    if (transport.current(engine.status) === 'effects') engine.seekEffects(position);
     else engine.seekMusic(position);
   });
 
   function follow(status: AudioStatus): { duration: number } {
     const shown = state.roomLocked() ? silent(status) : status;
     const [playing, position, duration] =
-      transport.target === 'effects'
+      transport.current(shown) === 'effects'
         ? ([shown.effectState, shown.effectCurrentTime, shown.effectDuration] as const)
         : ([musicState(shown), shown.currentTime, shown.duration] as const);
     setText(time, `${formatTime(position)} / ${formatTime(duration)}`);
@@ -81,6 +86,9 @@ export function createPlaybackBar(
     commands: {
       __stop_all: () => engine.stopAll(),
       __effects_toggle: () => {
+        const { effectState, effectsPaused } = engine.status;
+        // A pause of nothing would silence every pad to come.
+        if (effectState === 'stopped' && !effectsPaused) return undefined;
         transport.target = 'effects';
         return settings.effectsBehavior === 'stop' ? engine.stopEffects() : engine.toggleEffectsPause();
       },

@@ -30,7 +30,7 @@ export function createTransportButtons(
 ): TransportButtons {
   function play(): unknown {
     state.requireRoom();
-    if (transport.target === 'music') return run('__music_toggle');
+    if (transport.current(engine.status) === 'music') return run('__music_toggle');
     const { effectsPaused, effectState } = engine.status;
     if (effectsPaused) return engine.resumeEffects();
     if (effectState !== 'stopped') return engine.pauseEffects();
@@ -44,7 +44,7 @@ export function createTransportButtons(
 
   function step(direction: 1 | -1): unknown {
     const room = state.requireRoom();
-    if (transport.target === 'music') return run(direction > 0 ? '__music_next' : '__music_prev');
+    if (transport.current(engine.status) === 'music') return run(direction > 0 ? '__music_next' : '__music_prev');
     const found = findDancerTrack(room, transport.lastDancerTrackId ?? '');
     if (found) {
       const tracks = found.dancer.lists[found.key].filter(({ assetId }) => assetId);

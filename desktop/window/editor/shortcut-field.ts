@@ -23,6 +23,8 @@ export class ShortcutField {
 
   show(shortcut: string, takesChords = this.#takesChords): void {
     this.#takesChords = takesChords;
+    byId('chord-hint').hidden = !takesChords;
+    byId('single-key-hint').hidden = takesChords;
     this.#chord.reset();
     this.#field.value = shortcut;
   }

@@ -22,7 +22,7 @@ import { Waveform } from './waveform.ts';
 /** More than the screen has columns for: the outline stays sharp when it is enlarged. */
 const PEAKS = 1024;
 
-const PREVIEW_TEXTS = { playing: 'Đang nghe thử', loading: 'Đang đọc âm', paused: 'Tạm dừng', stopped: 'Đã dừng' };
+const PREVIEW_TEXTS = { playing: 'Đang nghe thử', loading: 'Đang đọc âm', paused: 'Paused', stopped: 'Đã dừng' };
 
 /**
  * The one dialog for how a sound plays: a pad, a track of the playlist or a Dancer's. It works on a draft, which can be
@@ -123,7 +123,8 @@ export class TrackEditor implements Area {
   follow(status: AudioStatus): void {
     if (!this.#dialog.open || !this.#preview.active) return;
     const isMusic = this.#target?.kind === 'music';
-    const state = isMusic ? musicState(status) : status.effectState;
+    const sound = isMusic ? musicState(status) : status.effectState;
+    const state = this.#preview.replaced ? 'stopped' : sound;
     const position = isMusic ? status.currentTime : status.effectCurrentTime;
     setText(byId('preview-state'), tr(PREVIEW_TEXTS[state]));
     this.#showPause(state);

@@ -14,7 +14,7 @@ import { type Tool, textField, toolDraft } from './tool.tsx';
 const STATES = {
   idle: { label: 'Sẵn sàng', tone: '' },
   running: { label: 'Đang chạy', tone: 'on' },
-  paused: { label: 'Tạm dừng', tone: 'warn' },
+  paused: { label: 'Paused', tone: 'warn' },
   ended: { label: 'Hết giờ', tone: 'error' },
 } as const;
 
