@@ -2,8 +2,9 @@ import { quietly } from '../../common/quietly.ts';
 import { type Hear, openStream, type StreamEvent } from './stream.ts';
 
 /*
- * Over plain HTTP a browser opens six connections to a server at most, and all the sources of OBS or LIVE Studio live in
- * one browser. Where the server has no lanes, a room's pages therefore share one stream, which a worker holds for them.
+ * Below HTTP/2, also behind a TLS proxy, a browser opens six connections to a server at most, and all the sources of OBS
+ * or LIVE Studio live in one browser. Where the server has no lanes, a room's pages therefore share one stream, which a
+ * worker holds for them.
  */
 
 /** The worker tells its pages this often that it lives; it may die with the process of another source. */

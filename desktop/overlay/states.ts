@@ -22,8 +22,7 @@ export function followStates(receive: Receive): void {
     if (isState(state)) receive(state);
   };
   const lanes = lanesOf(findMeta('tolvrin-lanes'));
-  if (location.protocol !== 'http:') openStream(hear);
-  else if (lanes.length === 0) joinSharedStream(hear);
+  if (lanes.length === 0) joinSharedStream(hear);
   else openStream(hear, lanes[Math.floor(Math.random() * lanes.length)]);
 }
 
