@@ -106,3 +106,15 @@ test('an audio file is withheld only when every room that uses it is locked', ()
   const tokens = new Map([[locked.id, sessions.issue(locked) ?? '']]);
   assert.deepEqual([...visibleAssetIds(state, sessions, tokens)], ['own', 'shared', 'free']);
 });
+
+test('a clock that is set back keeps no right password out', async (t) => {
+  const sessions = new RoomSessions();
+  const wrong = async () => {
+    throw new HttpError(403, 'wrong');
+  };
+  for (let tries = 0; tries < 5; tries++) await assert.rejects(sessions.attempt('mot', '::1', 'password', wrong));
+  const later = performance.now() + 61_000;
+  t.mock.method(performance, 'now', () => later);
+  t.mock.method(Date, 'now', () => 0);
+  assert.equal(await sessions.attempt('mot', '::1', 'password', async () => 'right'), 'right');
+});

@@ -31,7 +31,8 @@ export class RoomSessions {
   readonly #attempts = new Map<string, Attempts>();
   #running = 0;
 
-  constructor(now: () => number = Date.now) {
+  /** `now` must never go back, as the machine's clock does when it is set: right passwords would be refused until then. */
+  constructor(now: () => number = () => performance.now()) {
     this.#now = now;
   }
 

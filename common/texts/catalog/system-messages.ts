@@ -273,6 +273,11 @@ export const systemMessages: readonly SystemEntry[] = [
     'Quá nhiều thao tác mật khẩu. Hãy thử lại sau.',
     '密码操作过多，请稍后重试。',
   ],
+  [
+    'Too many room unlock requests. Try again shortly.',
+    'Máy chủ đang bận mở phòng cho các máy khác. Hãy thử lại sau ít giây.',
+    '服务器正忙于为其他电脑打开房间，请稍后重试。',
+  ],
   ['Invalid private room access metadata.', 'Thông tin quyền riêng của phòng không hợp lệ.', '房间私有权限信息无效。'],
   [
     'Invalid private room password verifier.',

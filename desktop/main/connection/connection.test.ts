@@ -67,7 +67,13 @@ test('each refusal of a server has its sentence', async () => {
     ['/api/state', 423, '{}', 'Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.'],
     ['/api/rooms/a/unlock', 403, '{}', 'Mật khẩu phòng không đúng.'],
     ['/api/rooms/a/recover', 403, '{}', 'Mã khôi phục không đúng hoặc đã được dùng.'],
-    ['/api/rooms/a/unlock', 429, '{}', 'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.'],
+    [
+      '/api/rooms/a/unlock',
+      429,
+      '{"error":"Too many incorrect attempts. Wait one minute before trying again."}',
+      'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.',
+    ],
+    ['/api/rooms/a/unlock', 429, '{"error":"Too many room unlock requests."}', 'Too many room unlock requests.'],
     ['/api/assets?name=a', 429, '{"error":"Too many uploads."}', 'Too many uploads.'],
     ['/api/state', 401, '', 'Khóa kết nối không đúng.'],
     [

@@ -172,13 +172,15 @@ async function refusalMessage(response: Response, route: string): Promise<string
   if (status === 423) return 'Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.';
   if (status === 403 && isRecovery) return 'Mã khôi phục không đúng hoặc đã được dùng.';
   if (status === 403 && isUnlock) return 'Mật khẩu phòng không đúng.';
-  if (status === 429 && (isUnlock || isRecovery)) return 'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.';
   if (status === 401) return WRONG_KEY;
   try {
     const answer: unknown = await response.json();
     const message = isRecord(answer) && typeof answer.error === 'string' && answer.error;
     if (!message) return `Lỗi ${status}`;
-    return status === 409 && message.includes('Room changed') ? SERVER_ROOM_CHANGED : message;
+    if (status === 409 && message.includes('Room changed')) return SERVER_ROOM_CHANGED;
+    // With the same status a server says that it is busy, for which nobody typed anything wrong.
+    if (message.startsWith('Too many incorrect attempts')) return 'Nhập sai nhiều lần. Hãy chờ một phút rồi thử lại.';
+    return message;
   } catch {
     return `Máy chủ trả lỗi ${status}`;
   }
