@@ -96,7 +96,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     for (const kind of AVATAR_KINDS) folder('avatars', kind);
 
     this.config = new LiveConfigFile(join(dir, 'live-config.json'));
-    this.ledger = new GiftLedger(join(dir, 'ledger.sqlite'));
+    this.ledger = new GiftLedger(join(dir, 'ledger.sqlite'), timers.now);
     this.timers = timers;
     // A clock that was set back while the app was closed would keep the next gifts out of a round that goes on.
     timers.notBefore(this.ledger.sessions.latestTime());

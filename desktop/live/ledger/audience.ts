@@ -44,7 +44,7 @@ export class LedgerAudience {
   /** Keeps the latest that TikTok tells of a guest; a text that is missing or blank keeps the known one. */
   saveIdol({
     memberId,
-    at = Date.now(),
+    at = this.#store.now(),
     ...told
   }: {
     memberId: string;
@@ -122,7 +122,7 @@ export class LedgerAudience {
       uniqueId,
       nickname,
       count = 1,
-      at = Date.now(),
+      at = this.#store.now(),
     }: { userId: unknown; uniqueId?: unknown; nickname?: unknown; count?: unknown; at?: number | undefined },
   ): boolean {
     if (!isLedgerId(userId)) return false;
@@ -176,6 +176,10 @@ export class LedgerAudience {
 
 /** Some 25 MB, read in 50 ms. */
 const SEARCHED_MESSAGES = 5000;
+
+/** The columns of `raw_events` in a copy of the ledger, `source`: of messages that nobody searches only that they came. */
+export const KEPT_OF_MESSAGES = `id, session_id, msg_id, received_at,
+  IIF(id > (SELECT MAX(id) FROM source.raw_events) - ${SEARCHED_MESSAGES}, payload, ''), outcome`;
 
 /** A text that says something, without white space at its ends; null for anything else. */
 function spokenText(value: unknown, maximum: number): string | null {

@@ -34,7 +34,7 @@ export class LedgerBooking {
   ingest(
     sessionId: string,
     raw: unknown,
-    { receivedAt = Date.now() }: { receivedAt?: number | undefined } = {},
+    { receivedAt = this.#store.now() }: { receivedAt?: number | undefined } = {},
   ): IngestResult {
     const message = normalizeGift(raw);
     if (!message) return { outcome: 'invalid' };

@@ -30,7 +30,7 @@ export class LedgerCorrections {
   }
 
   /** Gives a gift to Dancers (ids, or parts with weights); an empty list sends it back to the MC. */
-  assignGift(giftRef: number, parts: unknown, { actor, reason, at = Date.now() }: Correction): void {
+  assignGift(giftRef: number, parts: unknown, { actor, reason, at = this.#store.now() }: Correction): void {
     checkActor(actor);
     const why = checkReason(reason);
     const checked = checkParts(parts);
@@ -52,7 +52,7 @@ export class LedgerCorrections {
     sessionId: string,
     userId: string,
     dancerId: string | null,
-    { scope = 'from-now', actor, at = Date.now() }: Change & { scope?: 'from-now' | 'session' },
+    { scope = 'from-now', actor, at = this.#store.now() }: Change & { scope?: 'from-now' | 'session' },
   ): number {
     checkActor(actor);
     const isScope = scope === 'from-now' || scope === 'session';
@@ -82,7 +82,7 @@ export class LedgerCorrections {
       roundId = null,
       actor,
       reason,
-      at = Date.now(),
+      at = this.#store.now(),
     }: Correction & { dancerId: string; points: number; roundId?: number | null },
   ): void {
     checkActor(actor);
@@ -105,7 +105,7 @@ export class LedgerCorrections {
   }
 
   /** Moves the gifts of guests whom the rules now name to their Dancers. Gives back how many moved. */
-  applyReceivers(sessionId: string, { actor, at = Date.now() }: Change): number {
+  applyReceivers(sessionId: string, { actor, at = this.#store.now() }: Change): number {
     checkActor(actor);
     return this.#store.tx(() => {
       const { receivers = {} } = this.#sessions.live(sessionId).rules;
@@ -135,7 +135,7 @@ export class LedgerCorrections {
       roundId = null,
       actor,
       reason,
-      at = Date.now(),
+      at = this.#store.now(),
     }: Correction & { dancerIds: readonly string[]; roundId?: number | null },
   ): number {
     checkActor(actor);

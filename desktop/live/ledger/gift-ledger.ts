@@ -24,11 +24,11 @@ export class GiftLedger extends EventEmitter<LedgerEvents> {
   readonly audience: LedgerAudience;
   readonly records: LedgerRecords;
 
-  /** Opens or creates a ledger file, or ":memory:". */
-  constructor(file: string) {
+  /** Opens or creates a ledger file, or ":memory:". `now`: the time of every change that isn't told its own. */
+  constructor(file: string, now: () => number = Date.now) {
     super();
     this.db = openLedgerDatabase(file);
-    const store = new LedgerStore(this.db, this);
+    const store = new LedgerStore(this.db, this, now);
     const kept = new KeptBoards(store);
     this.sessions = new LedgerSessions(store, kept);
     this.booking = new LedgerBooking(store, kept, this.sessions);

@@ -13,12 +13,15 @@ export type LedgerEvents = {
 /** What the parts of the ledger share of its database: statements, transactions and the audit trail. */
 export class LedgerStore {
   readonly db: DatabaseSync;
+  /** Milliseconds since the epoch. */
+  readonly now: () => number;
   readonly #events: EventEmitter<LedgerEvents>;
   readonly #statements = new Map<string, StatementSync>();
   #effects: (() => void)[] = [];
 
-  constructor(db: DatabaseSync, events: EventEmitter<LedgerEvents>) {
+  constructor(db: DatabaseSync, events: EventEmitter<LedgerEvents>, now: () => number = Date.now) {
     this.db = db;
+    this.now = now;
     this.#events = events;
   }
 
@@ -70,7 +73,7 @@ export class LedgerStore {
     target: string | number | null,
     before?: unknown,
     after?: unknown,
-    at: number = Date.now(),
+    at: number = this.now(),
   ): void {
     this.sql('INSERT INTO audit (at, actor, action, target, before, after) VALUES (?, ?, ?, ?, ?, ?)').run(
       at,

@@ -86,7 +86,7 @@ export class LedgerSessions {
     simulated = false,
     rules,
     actor,
-    at = Date.now(),
+    at = this.#store.now(),
   }: Change & {
     teamId: string;
     tiktokAccount: string;
@@ -161,7 +161,7 @@ export class LedgerSessions {
   }
 
   /** Ends a session for good, and with it the round that is still open. */
-  endSession(id: string, { actor, at = Date.now() }: Change): void {
+  endSession(id: string, { actor, at = this.#store.now() }: Change): void {
     checkActor(actor);
     this.#store.tx(() => {
       this.live(id);
@@ -189,7 +189,7 @@ export class LedgerSessions {
   /** Opens a round and gives back its id. A session has at most one open round. */
   startRound(
     sessionId: string,
-    { mode = 'free', config = {}, actor, at = Date.now() }: Change & { mode?: string; config?: unknown },
+    { mode = 'free', config = {}, actor, at = this.#store.now() }: Change & { mode?: string; config?: unknown },
   ): number {
     checkActor(actor);
     if (!isLedgerId(mode) || !isRecord(config)) refuseInput('Cấu hình vòng chơi không hợp lệ.');
@@ -205,7 +205,7 @@ export class LedgerSessions {
     });
   }
 
-  endRound(roundId: number, { actor, at = Date.now() }: Change): void {
+  endRound(roundId: number, { actor, at = this.#store.now() }: Change): void {
     checkActor(actor);
     this.#store.tx(() => {
       const round = this.#store.one<RoundRow>(ROUND, roundId);
@@ -221,7 +221,7 @@ export class LedgerSessions {
    * Opens a session's last round again; it counts from its own start, with the gifts that came while it was closed.
    * `endsAt`: a new deadline, null for none; left out, the old one stays.
    */
-  reopenRound(roundId: number, { endsAt, actor, at = Date.now() }: Change & { endsAt?: unknown }): void {
+  reopenRound(roundId: number, { endsAt, actor, at = this.#store.now() }: Change & { endsAt?: unknown }): void {
     checkActor(actor);
     this.#store.tx(() => {
       const round = this.#store.one<RoundRow>(ROUND, roundId);
@@ -280,7 +280,7 @@ export class LedgerSessions {
     sessionId: string,
     status: 'connected' | 'disconnected' | 'error',
     detail: string | null = null,
-    at: number = Date.now(),
+    at: number = this.#store.now(),
   ): void {
     if (!['connected', 'disconnected', 'error'].includes(status)) refuseInput('Trạng thái nguồn quà không hợp lệ.');
     this.#store

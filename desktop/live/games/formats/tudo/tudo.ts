@@ -6,15 +6,17 @@ import { currentSession } from '../../../config/room-sessions.ts';
 import type { MatchRound, RoundFormat } from '../../../session/rounds.ts';
 import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
 import { type MatchKind, SavedMatch } from '../saved-match.ts';
-import { aNumber, anyOf, aText, recordOf } from '../shapes.ts';
+import { aNumber, anyOf, aText, orAbsent, recordOf } from '../shapes.ts';
 import { stopAtTarget } from '../stop-at-target.ts';
 import { performerOf, type Turn, turnOf, turnView } from '../turn-rules.ts';
 import { nextInOrder, ranking } from './tudo-rules.ts';
 
 interface TudoState {
   sessionId: string;
-  /** When the first turn of the board started. */
-  since: number;
+  /** The round of the board's first turn. */
+  firstRoundId?: number;
+  /** When that turn started: in boards of before its round was kept. */
+  since?: number;
   /** Both of the running or last turn. */
   roundId: number;
   performer: string;
@@ -25,7 +27,8 @@ const TUDO: MatchKind<TudoState> = {
   key: 'tudoState',
   shape: recordOf<TudoState>({
     sessionId: aText,
-    since: aNumber,
+    firstRoundId: orAbsent(aNumber),
+    since: orAbsent(aNumber),
     roundId: aNumber,
     performer: aText,
     phase: anyOf('turn', 'after'),
@@ -74,7 +77,7 @@ export class Tudo implements RoundFormat {
     const state = this.#match.of(roomId, sessionId);
     if (!state) return null;
     const { ledger } = this.#core;
-    const { phase, performer, since } = state;
+    const { phase, performer, firstRoundId = 0, since = 0 } = state;
     const { rank, showScores, rows, order } = config.tudo;
     const tag = (id: string) => dancerTag(this.#parts, config, id);
     const board = (turns: readonly Turn[]) => ranking(turns, rank);
@@ -82,7 +85,7 @@ export class Tudo implements RoundFormat {
     const received = ledger.boards.receivedTimelines(sessionId);
     const rounds = ledger.sessions
       .rounds(sessionId)
-      .filter((round) => round.mode === 'tu-do' && round.startedAt >= since);
+      .filter(({ id, mode, startedAt }) => mode === 'tu-do' && id >= firstRoundId && startedAt >= since);
     const turns = rounds.map((round) => turnOf(round, performerOf(round), received(round, performerOf(round))));
     const shown = rounds.findIndex(({ id }) => id === state.roundId);
     const turn = turns[shown];
@@ -119,8 +122,8 @@ export class Tudo implements RoundFormat {
   }
 
   roundOpened({ roomId, sessionId, round }: MatchRound): void {
-    const since = this.#match.of(roomId, sessionId)?.since ?? round.startedAt;
-    this.#match.save(roomId, { sessionId, since, roundId: round.id, performer: performerOf(round), phase: 'turn' });
+    const board = this.#match.of(roomId, sessionId) ?? { sessionId, firstRoundId: round.id };
+    this.#match.save(roomId, { ...board, roundId: round.id, performer: performerOf(round), phase: 'turn' });
   }
 
   roundEnded({ roomId, sessionId }: MatchRound): void {
