@@ -57,12 +57,16 @@ export async function replaceFile(
   }
 }
 
-/** The same in one step, for a small file that nothing may overtake. Two of them never write one file at a time. */
-export function replaceFileSync(path: string, data: string): void {
+/**
+ * The same in one step, for a small file that nothing may overtake. Two of them never write one file at a time. On Windows
+ * the whole process waits for up to two seconds while another program holds the file, unless it isn't `patient`.
+ */
+export function replaceFileSync(path: string, data: string, patient = true): void {
   const temporary = `${path}.tmp`;
   try {
     writeFileSync(temporary, data, { flush: true });
-    renameOverSync(temporary, path);
+    if (patient) renameOverSync(temporary, path);
+    else renameSync(temporary, path);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;

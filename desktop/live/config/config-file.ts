@@ -83,15 +83,15 @@ export class LiveConfigFile {
     return this.#others.get(key);
   }
 
-  /** Undefined removes it. */
-  set(key: string, value: unknown): void {
-    this.#save(this.#rooms, new Map(this.#others).set(key, value));
+  /** Undefined removes it. `patient`: see `replaceFileSync`. */
+  set(key: string, value: unknown, { patient = true } = {}): void {
+    this.#save(this.#rooms, new Map(this.#others).set(key, value), patient);
   }
 
-  #save(rooms: Map<string, StoredRoom>, others: ReadonlyMap<string, unknown>): void {
+  #save(rooms: Map<string, StoredRoom>, others: ReadonlyMap<string, unknown>, patient = true): void {
     const entries = [...rooms].map(([roomId, room]) => [roomId, { ...room, ...this.#states.get(roomId) }]);
     const config = { ...Object.fromEntries(others), rooms: Object.fromEntries(entries) };
-    replaceFileSync(this.#path, JSON.stringify(config, null, 2));
+    replaceFileSync(this.#path, JSON.stringify(config, null, 2), patient);
     this.#rooms = rooms;
     this.#others = others;
   }

@@ -40,7 +40,7 @@ function syncedLive(t: TestContext) {
   };
 }
 
-test('real sessions go when they have changed: after ten quiet seconds, and once', async (t) => {
+test('real sessions go once when they have changed: within a minute, and ten quiet seconds after their end', async (t) => {
   const { pc, uploads, open, end, send, start } = syncedLive(t);
   const [real, trial] = [open('phong'), open('khac.thu', true)];
   assert.equal((await start()).sent, 1);
@@ -48,6 +48,8 @@ test('real sessions go when they have changed: after ten quiet seconds, and once
   send(real);
   assert.equal(pc.live.capture.status().sync.pending, 1);
   const ran = new Promise((resolve) => pc.live.once('sync', resolve));
+  pc.timers.pass(50_000);
+  assert.equal(pc.live.capture.status().sync.pending, 1, 'not while it is open');
   pc.timers.pass(10_000);
   assert.deepEqual(await ran, { state: 'ok', sent: 1, pending: 0, at: pc.timers.now() });
   assert.deepEqual(
@@ -61,6 +63,9 @@ test('real sessions go when they have changed: after ten quiet seconds, and once
   pc.restart();
   assert.equal((await start()).sent, 0);
   end(real);
+  const ranAgain = new Promise((resolve) => pc.live.once('sync', resolve));
+  pc.timers.pass(10_000);
+  await ranAgain;
   await Promise.all([pc.live.sync.syncNow(), pc.live.sync.syncNow()]);
   assert.equal(uploads.length, 3);
 

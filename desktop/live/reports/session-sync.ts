@@ -38,7 +38,7 @@ export class SessionSync {
     return { ...this.#lastRun, pending: this.#dirty.size + (isOnItsWay ? 1 : 0) };
   }
 
-  /** Answers the first run. A busy live never falls quiet: the interval bounds how old the server's copy gets. */
+  /** Answers the first run. An ended session goes after a quiet `debounceMs`, an open one every `intervalMs`. */
   startSync(upload: UploadSession, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
     const { ledger, timers } = this.#core;
     this.#upload = upload;
@@ -56,11 +56,14 @@ export class SessionSync {
     return this.syncNow();
   }
 
-  /** The ledger has changed something of this session. */
+  /**
+   * The ledger has changed something of this session. One that is open goes with the next tick: each time it goes whole,
+   * over the line that carries the video.
+   */
   markChanged(sessionId: string): void {
     if (!this.#isReal(sessionId)) return;
     this.#dirty.add(sessionId);
-    this.#scheduleSync();
+    if (this.#core.ledger.sessions.session(sessionId).endedAt !== null) this.#scheduleSync();
   }
 
   /** One run at a time: while one is going, this is that run. */

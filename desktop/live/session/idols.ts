@@ -8,6 +8,7 @@ import { receiverOf } from '../ledger/normalised-gift.ts';
 import { ownValue } from '../ledger/rules.ts';
 import type { Avatars } from '../pictures/avatars.ts';
 import type { IdolPictures } from '../pictures/idol-pictures.ts';
+import { logSeldom } from '../seldom.ts';
 import { GIFT_MESSAGE, type LiveMessage } from '../sources/live-source.ts';
 import { type PicturedPerson, peopleIn } from '../sources/viewer-messages.ts';
 
@@ -30,6 +31,7 @@ export class Idols {
   readonly #people = new Map<string, PicturedPerson>();
   readonly #known = new Set<string>();
   readonly #backfilled = new Set<string>();
+  readonly #logFailure = logSeldom();
 
   constructor(core: LiveCore, parts: IdolParts) {
     this.#core = core;
@@ -122,8 +124,9 @@ export class Idols {
         idolPictures.ensureIdolPicture(memberId, pictureUrl);
       }
       if (roomId !== null) this.#autoPairIdol(roomId, saved.idol);
-    } catch {
+    } catch (error) {
       // Her gift is booked all the same, and the MC can pair her by hand.
+      this.#logFailure(error, at);
     }
   }
 
@@ -148,8 +151,9 @@ export class Idols {
       const found = ledger.audience.rawMentioning(memberId);
       if (found) this.learnPeople({ type: GIFT_MESSAGE, data: JSON.parse(found.payload) }, found.at, null);
       if (found || nickname) this.#rememberIdol(memberId, nickname, found?.at ?? timers.now(), roomId);
-    } catch {
+    } catch (error) {
       // She is shown with what is known of her.
+      this.#logFailure(error, timers.now());
     }
   }
 }

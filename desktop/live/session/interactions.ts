@@ -4,6 +4,7 @@ import { isRecord } from '../../../common/record-checks.ts';
 import { cut, refuse, wholeOr } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import { currentSession } from '../config/room-sessions.ts';
+import { logSeldom } from '../seldom.ts';
 import type { LiveMessage, LiveSource } from '../sources/live-source.ts';
 import { type Interaction, likesAfter, readInteraction } from '../sources/viewer-messages.ts';
 import type { Timer } from '../timers.ts';
@@ -42,6 +43,7 @@ export class InteractionCounts {
   readonly #counts: Map<string, Readonly<Interactions>>;
   /** By room. */
   readonly #timers = new Map<string, Timer>();
+  readonly #logFailure = logSeldom();
 
   constructor(core: LiveCore, parts: InteractionParts) {
     this.#core = core;
@@ -61,8 +63,8 @@ export class InteractionCounts {
         this.#parts.idols.learnPeople(message, at, roomId);
         const interaction = readInteraction(message);
         if (interaction) this.#count(roomId, sessionId, interaction, at);
-      } catch {
-        // With a full disk this would be said for every like.
+      } catch (error) {
+        this.#logFailure(error, at);
       }
     };
     source.on('message', onMessage);
@@ -89,7 +91,7 @@ export class InteractionCounts {
 
   /** Writes what the last second has counted. */
   close(): void {
-    if (this.#timers.size > 0) this.#save();
+    if (this.#timers.size > 0) this.#save({ patient: true });
     for (const timer of this.#timers.values()) this.#core.timers.clearTimer(timer);
     this.#timers.clear();
   }
@@ -117,12 +119,13 @@ export class InteractionCounts {
     this.#timers.set(roomId, timers.setTimer(tell, TELL_AFTER_MS));
   }
 
-  /** The open votes go along, as with every write of the file. */
-  #save(): void {
+  /** The open votes go along, as with every write of the file. Whatever else holds the file, no gift waits for likes. */
+  #save({ patient = false } = {}): void {
     try {
-      this.#core.config.set('interactions', Object.fromEntries(this.#counts));
-    } catch {
+      this.#core.config.set('interactions', Object.fromEntries(this.#counts), { patient });
+    } catch (error) {
       // The next save takes them along.
+      this.#logFailure(error, this.#core.timers.now());
     }
   }
 }

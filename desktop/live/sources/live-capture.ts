@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../common/error-message.ts';
 import type { IngestResult } from '../ledger/booking.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
+import { seldom } from '../seldom.ts';
 import type { Recorder } from './gift-replay.ts';
 import type { GiftSourceStatus, LiveMessage, LiveSource } from './live-source.ts';
 
@@ -17,9 +18,6 @@ interface CaptureWiring {
   onStatus?: (status: GiftSourceStatus) => void;
 }
 
-/** A full disk fails every message: the MC hears of it once in this time. */
-const WARN_EVERY_MS = 60_000;
-
 /**
  * Keeps a live: every message goes to the recording first, then every gift into the ledger. A gift that the recording
  * doesn't hold is not booked. Returns what ends it; the source goes on until someone stops it.
@@ -33,7 +31,9 @@ export function attachCapture({
   onStatus = () => {},
 }: CaptureWiring): () => void {
   let recorded = true;
-  let warnedAt = Number.NEGATIVE_INFINITY;
+  const warn = seldom((error) =>
+    onStatus({ state: 'warning', reason: `Không ghi được sự kiện của buổi live: ${errorMessage(error)}` }),
+  );
 
   const record = ({ type, data }: LiveMessage, receivedAt: number) => {
     try {
@@ -41,9 +41,7 @@ export function attachCapture({
       recorded = true;
     } catch (error) {
       recorded = false;
-      if (Math.abs(receivedAt - warnedAt) < WARN_EVERY_MS) return;
-      warnedAt = receivedAt;
-      onStatus({ state: 'warning', reason: `Không ghi được sự kiện của buổi live: ${errorMessage(error)}` });
+      warn(error, receivedAt);
     }
   };
 
