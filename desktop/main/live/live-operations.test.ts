@@ -3,8 +3,8 @@ import { type TestContext, test } from 'node:test';
 import { openLive } from '../../live/testing/open-live.ts';
 import { liveOperations } from './live-operations.ts';
 
-function serve(t: TestContext) {
-  const { live } = openLive(t);
+function serve(t: TestContext, options?: Parameters<typeof openLive>[1]) {
+  const { live } = openLive(t, options);
   const saved: { defaultPath: string; bytes: Uint8Array }[] = [];
   const operations = liveOperations({
     live,
@@ -55,4 +55,26 @@ test('a report is saved under the account and the start of its session, for whoe
   const path = await operations.exportExcel(open('phong.thu'));
   assert.match(path ?? '', /bao-cao-studio-\d{8}-\d{4}\.xlsx$/);
   assert.equal(saved.length, 1);
+});
+
+test('the gifts that this PC knows are there at once, however long TikTok is silent', async (t) => {
+  let answer = async (): Promise<unknown> => ({
+    data: {
+      gifts: [
+        { id: 5655, name: 'Hoa hồng', diamond_count: 1, image: { url_list: ['https://p16.tiktokcdn.com/1.png'] } },
+      ],
+    },
+  });
+  const { live, operations } = serve(t, { fetchJson: () => answer() });
+  live.rooms.setRoomConfig('phong', { account: 'lan' });
+  const names = async (refresh: boolean) =>
+    (await operations.gifts('phong', { refresh })).gifts.map(({ name }) => name);
+  assert.deepEqual(await names(false), ['Hoa hồng'], 'the first list is waited for');
+  live.rooms.setRoomConfig('phong', { account: 'mai' });
+  const { promise, reject } = Promise.withResolvers<unknown>();
+  answer = () => promise;
+  assert.deepEqual(await names(false), ['Hoa hồng']);
+  const reloaded = operations.gifts('phong', { refresh: true });
+  reject(new Error('Mất mạng'));
+  assert.equal((await reloaded).error, 'Mất mạng');
 });

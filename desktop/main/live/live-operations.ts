@@ -119,8 +119,11 @@ export function liveOperations({
     async gifts(id, options) {
       const { account } = live.rooms.roomConfig(await liveTarget(id));
       const force = fieldsOf(options).refresh === true;
-      const state = await live.giftTypes.refreshGiftList({ account, force, lang: giftListLanguage(language) });
-      return { ...state, gifts: live.giftTypes.giftList() };
+      const { giftTypes } = live;
+      const refreshed = giftTypes.refreshGiftList({ account, force, lang: giftListLanguage(language) });
+      // TikTok may be silent for half a minute. Unless the MC asks for its news, they are for the next time.
+      const state = force || giftTypes.giftList().length === 0 ? await refreshed : giftTypes.giftListState();
+      return { ...state, gifts: giftTypes.giftList() };
     },
     async setAvatars(id, list) {
       const roomId = await liveTarget(id);

@@ -70,12 +70,24 @@ function GiftPicker({
   }, [gifts, query, price]);
 
   const without = (id: string) => chosen.filter((other) => other !== id);
-  const add = (id: string) => setChosen(multiple ? [...new Set([...chosen, id])] : [id]);
+  const add = (id: string) => {
+    const ids = multiple ? [...new Set([...chosen, id])] : [id];
+    setChosen(ids);
+    return ids;
+  };
+  /** Answers the choice with the typed code in it; undefined when that is none. */
   const addCode = () => {
-    const id = code.trim().replace(/^#+/, '');
-    if (!/^\d{1,20}$/.test(id)) return ctx.toast('Mã quà là một số, ví dụ 5655.', true);
-    add(id);
+    const id = codeIn(code);
+    if (!id) {
+      ctx.toast('Mã quà là một số, ví dụ 5655.', true);
+      return undefined;
+    }
     setCode('');
+    return add(id);
+  };
+  const choose = () => {
+    const ids = code.trim() ? addCode() : chosen;
+    if (ids) close(ids);
   };
   const tiles = useBatches(found, TILES_AT_ONCE);
   const status = list && [found.length, gifts.length, list.fetchedAt ? dateTime(list.fetchedAt) : '—'];
@@ -98,8 +110,8 @@ function GiftPicker({
       <Button
         class="primary"
         action="gift-choose"
-        disabled={!multiple && chosen.length === 0}
-        onClick={() => close(chosen)}
+        disabled={!multiple && chosen.length === 0 && !code.trim()}
+        onClick={choose}
       >
         {multiple ? tr('Chọn ({0})', [chosen.length]) : tr('Chọn')}
       </Button>
@@ -117,6 +129,10 @@ function GiftPicker({
           onInput={(text) => {
             setQuery(text);
             tiles.startOver();
+          }}
+          onKeyDown={({ key }) => {
+            const id = key === 'Enter' && codeIn(query);
+            if (id) add(id);
           }}
         />
         <Segmented
@@ -182,6 +198,12 @@ function GiftPicker({
       </div>
     </Dialog>
   );
+}
+
+/** The gift's code that a text is; null for any other text. */
+function codeIn(text: string): string | null {
+  const id = text.trim().replace(/^#+/, '');
+  return /^\d{1,20}$/.test(id) ? id : null;
 }
 
 function nothingFound({ error }: GiftListState, known: number): string {

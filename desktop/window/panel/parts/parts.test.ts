@@ -43,17 +43,22 @@ test('a Dancer’s gifts are picked by picture, by name and by code, also withou
   await panel.refuse({ gifts: 'Không có mạng.' });
   await openPicker();
   await panel.notice('Không có mạng.');
-  await field('gift-code').fill('79a');
-  await action('gift-add-code').click();
-  await panel.notice('Mã quà là một số');
-  await field('gift-code').fill('##7934 ');
+  await field('gift-search').fill('7934');
   await page.keyboard.press('Enter');
   await see('Chọn (2)');
+  await field('gift-code').fill('#7935');
+  await page.keyboard.press('Enter');
+  await see('Chọn (3)');
+  await field('gift-code').fill('79a');
+  await action('gift-choose').click();
+  await panel.notice('Mã quà là một số');
+  await field('gift-code').fill('##7936 ');
   await action('gift-choose').click();
   await panel.refuse({});
   await page.getByRole('button', { name: 'Lưu thay đổi' }).click();
   await until(async () => Object.keys((await config()).giftDancers).length > 1);
-  assert.deepEqual((await config()).giftDancers, { 5827: 'dancer-1', 6369: 'dancer-0', 7934: 'dancer-0' });
+  const hers = Object.fromEntries([6369, 7934, 7935, 7936].map((giftId) => [giftId, 'dancer-0']));
+  assert.deepEqual((await config()).giftDancers, { 5827: 'dancer-1', ...hers });
 });
 
 test('a phần chơi is added and put in use, dragged, renamed and deleted', async () => {
