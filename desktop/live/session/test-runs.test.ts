@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
+import { statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import type { TestRunStatus } from '../../../common/live/test-run.ts';
@@ -56,14 +56,26 @@ test('a replay scores like a live, waits in silence, and counts again when it is
 });
 
 test('the recordings with something to play are listed, newest first, as they are now', async (t) => {
-  const { live, record } = openRoom(t);
+  const room = openRoom(t);
+  const { live, record, dir } = room;
+  const path = join(dir, 'events', FILE);
   record('khac-studio-20260103-203000.jsonl', { day: 3 });
   record('ngan.jsonl', { gifts: 1 });
   record('trong.jsonl', { type: 'workerInfo' });
   const list = async () => (await live.testRuns.testRecordings()).map(({ roomName, gifts }) => `${roomName}:${gifts}`);
   assert.deepEqual(await list(), [':10', 'Phòng 1:10']);
   record(FILE, { gifts: 12 });
+  utimesSync(path, 1e9, 1e9);
   assert.deepEqual(await list(), [':10', 'Phòng 1:12']);
+
+  // After a start a file is known by its size and time, and not read again.
+  writeFileSync(path, ' '.repeat(statSync(path).size));
+  utimesSync(path, 1e9, 1e9);
+  const { testRuns } = room.restart();
+  assert.deepEqual(
+    (await testRuns.testRecordings()).map(({ gifts }) => gifts),
+    [10, 12],
+  );
 });
 
 test('options that make no sense are refused, and open no session', async (t) => {
