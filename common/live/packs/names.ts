@@ -6,9 +6,17 @@ export const UPLOAD_OWNER = 'Drumel – tải lên trên PC này';
 /** The tag of an uploaded frame in which no closed hole for the avatar was found. */
 export const OPEN_HOLE_TAG = 'lo-ho';
 
+/** With any extension, or none, Windows takes these for its devices. */
+const WINDOWS_DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/;
+
 /** The id is also the name of the pack's folder. */
 export function validPackId(id: unknown): id is string {
-  return typeof id === 'string' && /^[a-z0-9][a-z0-9-]{0,39}$/.test(id) && id !== 'custom';
+  return typeof id === 'string' && /^[a-z0-9][a-z0-9-]{0,39}$/.test(id) && !isReservedPackId(id);
+}
+
+/** Well formed, and not to be had. */
+export function isReservedPackId(id: string): boolean {
+  return id === 'custom' || WINDOWS_DEVICE.test(id);
 }
 
 /** A layer's key or a frame's id. */
@@ -22,12 +30,13 @@ export function readFrameRef(ref: unknown): { pack: string; frame: string } | nu
   return validPackId(pack) && validKey(frame) && more.length === 0 ? { pack, frame } : null;
 }
 
-/** A picture's name in a pack: it leads nowhere else, and names no device of Windows. */
+/** A picture's name in a pack: it leads nowhere else. */
 export function validSkinFile(name: unknown): name is string {
   return (
     typeof name === 'string' &&
     /^[a-z0-9][a-z0-9._-]{0,79}\.(png|webp|gif)$/.test(name) &&
-    !/\.\.|^(con|prn|aux|nul|com\d|lpt\d)\./.test(name)
+    !name.includes('..') &&
+    !WINDOWS_DEVICE.test(name)
   );
 }
 

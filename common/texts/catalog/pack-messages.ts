@@ -170,9 +170,9 @@ export const packMessages: readonly Entry[] = [
     'manifest.json 缺少 sha256 哈希表。',
   ],
   [
-    'Mã bộ hình "custom" được giữ riêng, hãy đặt mã khác.',
-    'The pack ID “custom” is reserved; use another ID.',
-    '图片包 ID“custom”为保留名称，请使用其他 ID。',
+    'Mã bộ hình "{0}" được giữ riêng, hãy đặt mã khác.',
+    'The pack ID “{0}” is reserved; use another ID.',
+    '图片包 ID“{0}”为保留名称，请使用其他 ID。',
   ],
   [
     'Mã bộ hình (id) chỉ gồm chữ thường a-z, số và dấu gạch ngang, bắt đầu bằng chữ hoặc số, tối đa 40 ký tự.',

@@ -27,6 +27,7 @@ test('a manifest is a JSON object in UTF-8 of at most 1 MiB', () => {
 test('the first fault of a manifest is named', () => {
   const cases: [Record<string, unknown>, string][] = [
     [solo({ id: 'custom' }), 'Mã bộ hình "custom"'],
+    [solo({ id: 'nul' }), 'Mã bộ hình "nul"'],
     [solo({ id: '../a', kind: 'x' }), 'Mã bộ hình (id)'],
     ...['con', 'com1.old', 'a..b', '../a', 'a/b', 'A'].map((name): [Record<string, unknown>, string] => [
       solo({ sha256: listed('console', name) }),

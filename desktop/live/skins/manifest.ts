@@ -1,6 +1,6 @@
 import { MIB } from '../../../common/live/packs/limits.ts';
 import type { ManifestHead, SkinManifest } from '../../../common/live/packs/manifest.ts';
-import { validPackId, validSkinFile } from '../../../common/live/packs/names.ts';
+import { isReservedPackId, validPackId, validSkinFile } from '../../../common/live/packs/names.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { oneOf, refuse, text, whole } from '../checks.ts';
 import { checkFrames } from './frame-manifest.ts';
@@ -28,7 +28,7 @@ export function parseManifest(bytes: Uint8Array): Record<string, unknown> {
 /** Checks all that the widget page will read, and refuses at the first fault. Unknown keys are left out. */
 export function validateManifest(given: Record<string, unknown>): SkinManifest {
   const { id } = given;
-  if (id === 'custom') refuse('Mã bộ hình "custom" được giữ riêng, hãy đặt mã khác.');
+  if (typeof id === 'string' && isReservedPackId(id)) refuse(`Mã bộ hình "${id}" được giữ riêng, hãy đặt mã khác.`);
   if (!validPackId(id)) {
     refuse('Mã bộ hình (id) chỉ gồm chữ thường a-z, số và dấu gạch ngang, bắt đầu bằng chữ hoặc số, tối đa 40 ký tự.');
   }

@@ -6,6 +6,7 @@ import type { Consent } from '../../../common/live/packs/actions.ts';
 import { passOverMissing } from '../../../common/node/missing-file.ts';
 import { renameOver, replaceFile } from '../../../common/node/replace-file.ts';
 import { quietly } from '../../../common/quietly.ts';
+import { isRecord } from '../../../common/record-checks.ts';
 import { cut } from '../checks.ts';
 
 // Who brought which pictures into a pack, and on what word.
@@ -26,8 +27,7 @@ export async function appendLog(
 ): Promise<() => Promise<void>> {
   const path = join(folder, `${log}.json`);
   const before = await readFile(path, 'utf8').catch(passOverMissing);
-  const parsed: unknown = before && quietly(() => JSON.parse(before.replace(/^\ufeff/, '')));
-  const entries = Array.isArray(parsed) ? parsed : null;
+  const entries = before === null ? null : readEntries(before);
   // What can't be read may still be somebody's proof.
   if (before !== null && !entries) {
     await renameOver(path, join(folder, `${log}-hong-${randomBytes(4).toString('hex')}.json`));
@@ -41,6 +41,24 @@ export async function appendLog(
   };
   await replaceFile(path, pretty([...(entries ?? []), entry]));
   return () => (before && entries ? replaceFile(path, before) : rm(path, { force: true }));
+}
+
+/** What the pictures were called that the MC brought, by the names of their files in the pack. */
+export async function uploadedNames(folder: string): Promise<Map<string, string>> {
+  const text = await readFile(join(folder, 'uploads.json'), 'utf8').catch(() => '');
+  const files = (readEntries(text) ?? []).flatMap((entry) => (isRecord(entry) && entry.files) || []);
+  return new Map(
+    files.flatMap((file) =>
+      isRecord(file) && typeof file.file === 'string' && typeof file.original === 'string'
+        ? [[file.file, file.original]]
+        : [],
+    ),
+  );
+}
+
+function readEntries(text: string): unknown[] | null {
+  const entries: unknown = quietly(() => JSON.parse(text.replace(/^\ufeff/, '')));
+  return Array.isArray(entries) ? entries : null;
 }
 
 /** As every file of a pack is written. */

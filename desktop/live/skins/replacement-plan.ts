@@ -10,6 +10,15 @@ import { megabytes, pixelsOf } from './picture-files.ts';
 
 const ROLE_LABEL = { plate: 'tấm chữ', frame: 'khung', layer: 'lớp Solo' };
 
+interface ReplacementPlanParts {
+  manifest: SkinManifest;
+  folder: string;
+  limits: ReplaceLimits;
+  referenceHashes: ReadonlySet<string>;
+  /** By file, the name of the picture that was uploaded as it. */
+  originals: ReadonlyMap<string, string>;
+}
+
 type Match = { target: string; error: null } | { target: null; error: string };
 
 /** Which file of a pack each picture replaces. Pictures are planned one after the other: the first claims its target. */
@@ -20,18 +29,26 @@ export class ReplacementPlan {
   readonly #referenceHashes: ReadonlySet<string>;
   readonly #roles: Map<string, string[]>;
   readonly #filesByKey = new Map<string, string[]>();
+  /** By the names under which they came: the pack of uploads gives its files other ones. */
+  readonly #filesByOriginal = new Map<string, string[]>();
   readonly #oldSizes = new Map<string, Promise<Size | null>>();
   /** By target, the name of the picture that replaces it. */
   readonly #claimed = new Map<string, string>();
   readonly #newNames = new Set<string>();
 
-  constructor(manifest: SkinManifest, folder: string, limits: ReplaceLimits, referenceHashes: ReadonlySet<string>) {
+  constructor({ manifest, folder, limits, referenceHashes, originals }: ReplacementPlanParts) {
     this.#manifest = manifest;
     this.#folder = folder;
     this.#limits = limits;
     this.#referenceHashes = referenceHashes;
     this.#roles = rolesByFile(manifest);
-    for (const file of Object.keys(manifest.sha256)) entryOf(this.#filesByKey, baseKey(file), () => []).push(file);
+    // A replacement may have changed a file's extension.
+    const originalOf = new Map(Array.from(originals, ([file, original]) => [stemOf(file), original]));
+    for (const file of Object.keys(manifest.sha256)) {
+      entryOf(this.#filesByKey, baseKey(file), () => []).push(file);
+      const original = originalOf.get(stemOf(file));
+      if (original) entryOf(this.#filesByOriginal, baseKey(original), () => []).push(file);
+    }
   }
 
   /** Without `named`, the picture's name finds the target. `check` has the last word on a row that could go ahead. */
@@ -78,7 +95,8 @@ export class ReplacementPlan {
   }
 
   #match({ name, type }: PictureInfo): Match {
-    const candidates = this.#filesByKey.get(baseKey(name)) ?? [];
+    const key = baseKey(name);
+    const candidates = this.#filesByKey.get(key) ?? this.#filesByOriginal.get(key) ?? [];
     if (candidates.length === 0) return { target: null, error: 'Bộ không có tệp cùng tên.' };
     const folded = foldName(name);
     const tests = [

@@ -18,7 +18,7 @@ import { avatarIn, isItem, labelOf } from './items.ts';
 import { MANIFEST, parseManifest, validateInstalled, validateManifest } from './manifest.ts';
 import { isAbsent } from './manifest-values.ts';
 import { checkPackSize, plainFileSize } from './pack-import.ts';
-import { appendLog, consentRefusal, pretty } from './pack-log.ts';
+import { appendLog, consentRefusal, pretty, uploadedNames } from './pack-log.ts';
 import { referenceCount } from './pack-views.ts';
 import { hashingCopier, type ReadPicture, readImage } from './picture-files.ts';
 import { hasRole, ReplacementPlan } from './replacement-plan.ts';
@@ -53,7 +53,7 @@ export class Replacements {
 
   async inspect(id: string, paths: readonly string[]): Promise<ReplacementPlanRow[]> {
     if (paths.length > this.#limits.batch) refuse(`Chọn tối đa ${this.#limits.batch} ảnh mỗi lần.`);
-    const plan = this.#plan(this.#replaceable(id));
+    const plan = await this.#plan(this.#replaceable(id));
     const pictures = await atOnce(4, paths, async (path) => (await this.read(path)).info);
     const rows = [];
     for await (const picture of unhurried(pictures)) rows.push(await plan.add(picture));
@@ -70,7 +70,7 @@ export class Replacements {
 
     const outcome: Outcome = { replaced: [], skipped: [], pictures: new Map(), bytes: 0 };
     await this.#packs.folders.build(id, async (folder) => {
-      await this.#writePictures(folder, this.#plan(manifest), items, consent, outcome);
+      await this.#writePictures(folder, await this.#plan(manifest), items, consent, outcome);
       if (outcome.replaced.length === 0) return false;
       const keptBytes = await copyTheRest(installed, folder, manifest, outcome.pictures);
 
@@ -132,9 +132,11 @@ export class Replacements {
     return manifest ?? refuse(`Bộ ${summary.name} đang lỗi: ${summary.error} Nhập lại bộ từ thư mục gốc.`);
   }
 
-  #plan(manifest: SkinManifest): ReplacementPlan {
+  async #plan(manifest: SkinManifest): Promise<ReplacementPlan> {
     const { folders, referenceHashes } = this.#packs;
-    return new ReplacementPlan(manifest, folders.folder(manifest.id), this.#limits, referenceHashes);
+    const folder = folders.folder(manifest.id);
+    const originals = await uploadedNames(folder);
+    return new ReplacementPlan({ manifest, folder, limits: this.#limits, referenceHashes, originals });
   }
 }
 

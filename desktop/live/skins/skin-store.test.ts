@@ -307,6 +307,28 @@ test('a plan finds each target by name, and says why a picture can not go there'
   }
 });
 
+test('a corrected frame replaces the upload of its name, whatever the pack calls that', async (t) => {
+  const { store, file, fresh } = open(t);
+  const [frame, plateH] = [await file('Khung_01 (bản cuối cùng của Thảo My).png'), await file('chu.png', 300, 100)];
+  await store.addUploadedFrames([{ path: frame, plateH }, { path: await file('x.png') }], CONSENT);
+  await store.addUploadedFrames([{ path: writeBytes(join(fresh(), 'x.png'), await picture(99, 99)) }], CONSENT);
+  const corrected = await Promise.all([basename(frame), 'CHỮ.webp', 'x.png', 'k-x.png'].map((name) => file(name, 90)));
+  const rows = await store.inspectReplacement(UPLOADS, corrected);
+  const [id] = rows[0]?.target?.split('.') ?? [];
+  assert.match(id ?? '', /^k-khung-01-/);
+  assert.deepEqual(
+    rows.map(({ target, error }) => error ?? target),
+    [
+      `${id}.png`,
+      `${id}-ngang.png`,
+      'Tên này khớp nhiều tệp của bộ (k-x.png, k-x-2.png); đặt đúng tên một tệp.',
+      'k-x.png',
+    ],
+  );
+  await store.replaceFiles(UPLOADS, [{ path: await file(basename(frame), 90, 90, 'webp') }], CONSENT);
+  assert.equal((await store.inspectReplacement(UPLOADS, [frame]))[0]?.target, `${id}.webp`);
+});
+
 test('a replacement rescales every use of a file, keeps unknown keys, and is logged', async (t) => {
   const { store, file, fresh, names, json } = open(t);
   const doubled = { 'khung-2.png': await picture(320, 320), 'mau.png': REFERENCE };
