@@ -14,6 +14,11 @@ export const appMessages: readonly Entry[] = [
   ['Nội dung sao chép không hợp lệ.', 'Invalid text to copy.', '要复制的内容无效。'],
   ['Chưa có thao tác {0}.', 'The action {0} is not available.', '操作 {0} 不可用。'],
   [
+    'Chưa chia sẻ được phòng: PC này thiếu tệp của {0}. Hãy nhập lại tệp gốc rồi thay vào phòng, hoặc gỡ ra.',
+    'The room could not be shared: this PC lacks the files of {0}. Import the originals again and put them into the room, or take them out.',
+    '无法共享房间：本机缺少 {0} 的文件。请重新导入原文件并放回房间，或将其移除。',
+  ],
+  [
     'Chưa lưu được phòng về PC: máy chủ thiếu tệp của âm thanh “{0}”.',
     'Could not save the room to this PC: the audio file for “{0}” is missing on the server.',
     '无法将房间保存到本机：服务器上缺少音频“{0}”的文件。',
@@ -61,14 +66,14 @@ export const appMessages: readonly Entry[] = [
   ['Liên kết widget không hợp lệ.', 'Invalid widget link.', '挂件链接无效。'],
   ['Thiếu nội dung ảnh đã kiểm.', "The checked picture's data is missing.", '缺少已校验的图片内容。'],
   [
-    'Máy chủ widget đã giữ 60 ảnh cho phòng này; bớt khung hoặc ảnh trên các thẻ rồi thử lại.',
-    'The widget server already holds 60 pictures for this room; use fewer frames or pictures on the cards and try again.',
-    '挂件服务器已为此房间保存 60 张图片；请减少卡片上的边框或图片后重试。',
+    'Máy chủ widget đã giữ {0} ảnh cho phòng này; bớt khung hoặc ảnh trên các thẻ rồi thử lại.',
+    'The widget server already holds {0} pictures for this room; use fewer frames or pictures on the cards and try again.',
+    '挂件服务器已为此房间保存 {0} 张图片；请减少卡片上的边框或图片后重试。',
   ],
   [
-    'Máy chủ widget đã giữ 80 ảnh bộ hình Solo cho phòng này; ảnh của bộ không còn dùng được dọn sau 10 phút, thử lại sau.',
-    'The widget server already holds 80 Solo pack pictures for this room; those of packs no longer in use are cleared after 10 minutes, so try again later.',
-    '挂件服务器已为此房间保存 80 张个人秀图片包的图片；不再使用的图片会在 10 分钟后清理，请稍后重试。',
+    'Máy chủ widget đã giữ {0} ảnh bộ hình Solo cho phòng này; ảnh của các bộ không còn dùng sẽ được dọn sau 10 phút, hãy thử lại sau.',
+    'The widget server already holds {0} Solo pack pictures for this room; those of packs no longer in use are cleared after 10 minutes, so try again later.',
+    '挂件服务器已为此房间保存 {0} 张个人秀图片包的图片；不再使用的图片会在 10 分钟后清理，请稍后重试。',
   ],
   [
     'Ảnh tham khảo không được đưa lên máy chủ.',

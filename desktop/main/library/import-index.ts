@@ -103,7 +103,9 @@ export function checkOverlayRoom(value: unknown): asserts value is OverlayRoom {
   if (settings !== undefined && !isRecord(settings)) throw new Error('Thiết lập âm thanh không hợp lệ.');
   if (categories !== undefined) checkCategories(categories);
   checkDancerBoard(value, records, roomAssetIds(value).map(validId));
-  if (Buffer.byteLength(JSON.stringify(value)) > MAX_ROOM_BYTES) throw new Error('Cấu hình phòng vượt quá 2 MiB.');
+  // What this PC adds is no part of the room that the limit is for.
+  const { localAssetMetadata: _, ...room } = value;
+  if (Buffer.byteLength(JSON.stringify(room)) > MAX_ROOM_BYTES) throw new Error('Cấu hình phòng vượt quá 2 MiB.');
 }
 
 function checkPad({ assetId, volume, label, shortcut, slot }: Record<string, unknown>): void {

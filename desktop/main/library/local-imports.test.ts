@@ -95,6 +95,14 @@ test('an edited room stays until it is cleared', async (t) => {
   assert.deepEqual(await open().listRooms(), []);
 });
 
+test('what this PC adds to a room does not count towards the size that a room may have', async (t) => {
+  const { open } = await setUp(t);
+  const asset = { id: 'a', mime: 'audio/wav', size: 9, category: 'music', createdAt: '' } as const;
+  await open().saveRoom(edited('mot', { localAssetMetadata: [{ ...asset, name: 'x'.repeat(2 ** 21) }] }));
+  const tooLarge = edited('hai', { appearance: { color: 'x'.repeat(2 ** 21) } });
+  await assert.rejects(open().saveRoom(tooLarge), /vượt quá 2 MiB/);
+});
+
 test('an index that can not be read is never overwritten', async (t) => {
   const { rootDir, file, open } = await setUp(t);
   await open().saveRoom(edited('mot'));

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { makeFolder, startCompany } from '../testing/pc.ts';
 
@@ -50,6 +52,34 @@ test('a change brings its sounds to the PC first, or leaves the room as it was',
   await assert.rejects(pc.audio.loadAsset(two.id), {
     message: 'Âm thanh này chưa có trên PC. Cần kết nối để tải lần đầu.',
   });
+});
+
+test('a room that has lost sounds can be changed, and shared once they are out of it', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const shared = await company.upload('kho.wav');
+  const folder = await makeFolder(t);
+  let pc = await company.openPc(folder);
+  await pc.sync.state();
+  const { assets } = await pc.audio.importPaths([await company.makeFile('mat.wav')], 'effect');
+  const playlist = [shared.id, assets[0]?.id ?? ''];
+  const edit = (version: number, change: object) =>
+    pc.edits.request('PATCH', `/api/rooms/${id}`, { version, ...change });
+  await edit(1, { playlist });
+
+  // As after a restore: backups hold no sounds.
+  await rm(join(pc.context.directory, 'assets'), { recursive: true });
+  await rm(join(pc.context.importsDirectory, 'assets'), { recursive: true });
+  pc = await company.openPc(folder);
+
+  pc.online = false;
+  await edit(2, { settings: { musicVolume: 0.5 } });
+  await assert.rejects(edit(3, { pads: [{ id: 'nut', label: 'Nút', assetId: 'local_x', shortcut: '' }] }));
+  pc.online = true;
+  await assert.rejects(pc.sharing.publishRoom(id), /PC này thiếu tệp của “mat.wav”\. /);
+  await edit(3, { playlist: [shared.id] });
+  await pc.sharing.publishRoom(id);
+  assert.deepEqual((await company.room()).playlist, [shared.id]);
 });
 
 test('other changes go to the server at once; only known routes do', async (t) => {

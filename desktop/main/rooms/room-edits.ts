@@ -2,6 +2,7 @@ import type { ShownRoom } from '../../../common/bridge.ts';
 import { roomAssetIds } from '../../../common/room/dancers.ts';
 import type { Asset } from '../../../common/room/library.ts';
 import { validateRoomPatch } from '../../../common/room/room-rules.ts';
+import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
@@ -76,28 +77,40 @@ export class RoomEdits {
         library.assets.filter((asset) => isVisible(asset.id)),
       );
       const edited: OverlayRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
-      edited.localAssetMetadata = await this.#keepAudio(context, library, edited);
+      const assetIds = roomAssetIds(edited);
+      const before = new Set(assetIdsOf(room));
+      await obtainSounds(
+        context,
+        library,
+        assetIds.filter((assetId) => !before.has(assetId)),
+      );
+      edited.localAssetMetadata = recordsOf(library, assetIds);
 
       // It may have been locked while its sounds were fetched.
       this.#connections.assertCurrent(context);
       const now = await mergeLibrary(context, (await context.library.readState()) ?? state);
       assertRoomOpen(context, findIn(now, roomId));
-      if (!roomAssetIds(edited).every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
+      if (!assetIds.every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
       await context.imports.saveRoom(edited);
       await this.#sync.notify(context);
       const { localAssetMetadata: _, ...shown } = edited;
       return shown;
     });
   }
+}
 
-  /** Makes every sound of a room present on this PC; answers the server's records of those that it lists. */
-  async #keepAudio(context: ConnectionContext, library: MergedLibrary, room: OverlayRoom): Promise<Asset[]> {
-    const ids = roomAssetIds(room);
-    const imported = await Promise.all(ids.filter(isImported).map((id) => assetDigest(context, id)));
-    if (imported.includes(null)) throw new Error(MISSING_IMPORT);
-    const records = new Map(library.assets.map((asset) => [asset.id, asset]));
-    const fromServer = ids.flatMap((id) => (isImported(id) ? [] : (records.get(id) ?? [])));
-    await context.library.cacheAssets(fromServer);
-    return fromServer;
-  }
+/**
+ * Makes sounds present on this PC. Only those that a change brings into the room: one that the room has lost must not keep
+ * the MC from changing it, nor from taking that very sound out.
+ */
+async function obtainSounds(context: ConnectionContext, library: MergedLibrary, ids: readonly string[]): Promise<void> {
+  const imported = await Promise.all(ids.filter(isImported).map((id) => assetDigest(context, id)));
+  if (imported.includes(null)) throw new Error(MISSING_IMPORT);
+  await context.library.cacheAssets(recordsOf(library, ids));
+}
+
+/** The server's records of those sounds that it lists. */
+function recordsOf({ assets }: MergedLibrary, ids: readonly string[]): Asset[] {
+  const records = new Map(assets.map((asset) => [asset.id, asset]));
+  return ids.flatMap((id) => (isImported(id) ? [] : (records.get(id) ?? [])));
 }

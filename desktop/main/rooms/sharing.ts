@@ -155,11 +155,10 @@ export class Sharing {
   /** Sounds go first: the imported ones, and those that the server no longer has but this PC still does. */
   async #makePatch(context: ConnectionContext, edited: OverlayRoom, state: LibrarySnapshot): Promise<RoomPatch> {
     const listed = new Set(state.assets.map(({ id }) => id));
+    const onlyHere = roomAssetIds(edited).filter((id) => isImported(id) || !listed.has(id));
+    await assertPresent(context, onlyHere);
     const mapping: Record<string, string> = {};
-    for (const id of roomAssetIds(edited)) {
-      const isOnlyHere = isImported(id) || (!listed.has(id) && (await assetDigest(context, id)) !== null);
-      if (isOnlyHere) mapping[id] = (await this.#uploadOnce(context, id, state)).id;
-    }
+    for (const id of onlyHere) mapping[id] = (await this.#uploadOnce(context, id, state)).id;
     return mapRoomForPublish(edited, mapping);
   }
 
@@ -182,6 +181,18 @@ export class Sharing {
     context.sharedAssets.set(id, asset);
     return asset;
   }
+}
+
+/** Refuses to share a room with sounds that neither the server nor this PC has, and names them all. */
+async function assertPresent(context: ConnectionContext, ids: readonly string[]): Promise<void> {
+  const digests = await Promise.all(ids.map((id) => assetDigest(context, id)));
+  const lost = ids.filter((_, index) => digests[index] === null);
+  if (lost.length === 0) return;
+  const assets = (await readLibrary(context))?.assets ?? [];
+  const names = lost.map((id) => `“${assets.find((asset) => asset.id === id)?.name ?? id}”`);
+  throw new Error(
+    `Chưa chia sẻ được phòng: PC này thiếu tệp của ${names.join(', ')}. Hãy nhập lại tệp gốc rồi thay vào phòng, hoặc gỡ ra.`,
+  );
 }
 
 function fetchState({ server }: ConnectionContext): Promise<LibrarySnapshot> {
