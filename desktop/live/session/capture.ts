@@ -205,9 +205,18 @@ export class Capture {
     });
   }
 
+  /** Its round ends before it, with all that follows: nobody can assign the gifts of an ended session. */
   #endSession(sessionId: string): void {
-    this.#core.ledger.sessions.endSession(sessionId, { actor: 'mc', at: this.#core.timers.now() });
-    this.#parts.rounds.clearRoundTimer(sessionId);
+    const { ledger, timers } = this.#core;
+    const { rounds } = this.#parts;
+    const round = ledger.sessions.currentRound(sessionId);
+    try {
+      if (round) rounds.closeRound(sessionId, round.id);
+    } catch (error) {
+      console.error('Kết thúc vòng:', error);
+    }
+    ledger.sessions.endSession(sessionId, { actor: 'mc', at: timers.now() });
+    rounds.clearRoundTimer(sessionId);
   }
 
   #hasKey(): boolean {

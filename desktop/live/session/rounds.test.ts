@@ -124,4 +124,13 @@ test('gifts that wait are split over the Dancers on stage, by the MC or at the e
   timers.pass(10 * SECOND);
   assert.equal(pending(), 1, 'the one from before the round');
   assert.deepEqual(live.ledger.booking.gift(3).allocation?.parts, [{ dancerId: 'mai', weight: 1 }]);
+
+  const start = timers.now() + SECOND;
+  timers.pass(SECOND);
+  live.rounds.startRound('phong', { durationSec: 60 });
+  gift('keo');
+  live.rooms.setRoomConfig('phong', { roster: [{ id: 'mai', name: 'Mai' }] });
+  timers.sleep(90 * SECOND);
+  live.capture.endSession('phong');
+  assert.deepEqual([pending(), live.ledger.sessions.lastRound(session)?.endedAt], [1, start + 60 * SECOND]);
 });
