@@ -74,6 +74,32 @@ test('open sessions follow a change: new gifts its rules, old ones the guests th
   assert.deepEqual(rules, ['receiver', 'gameplay']);
 });
 
+test('a Dancer who goes on break leaves the shares of the open session, and one who comes joins them', (t) => {
+  const { live } = openLive(t);
+  const roster = (...ids: string[]) => ({ roster: ids.map((id) => ({ id, name: id })) });
+  const shares = (giftRef: number) => live.ledger.booking.gift(giftRef).allocation?.parts.map((part) => part.dancerId);
+  live.rooms.setRoomConfig('phong', { ...roster('lan', 'mai'), groupGifts: ['nhom'] });
+  live.gifts.simulate('phong', { giftId: 'keo', members: ['lan', 'mai'] });
+  live.rooms.setRoomConfig('phong', roster('lan', 'thu', 'thu'));
+  live.rooms.setRoomConfig('phong', { roomName: 'Mới' });
+  const [session] = live.ledger.sessions.openSessions();
+  assert.deepEqual(session?.rules.members, ['lan', 'thu']);
+  live.rounds.splitPending('phong', []);
+  assert.deepEqual(shares(1), ['lan', 'thu']);
+
+  live.ledger.db.exec(
+    `CREATE TEMP TRIGGER full BEFORE INSERT ON allocations BEGIN SELECT RAISE(FAIL, 'disk full'); END`,
+  );
+  live.gifts.simulate('phong', { giftId: 'keo', members: ['lan', 'thu'], to: { id: '77' } });
+  const change = { ...roster('lan'), receivers: { 77: { dancerId: 'lan' } } };
+  assert.throws(() => live.rooms.setRoomConfig('phong', change), /disk full/);
+  assert.deepEqual(
+    live.ledger.sessions.openSessions()[0]?.rules.members,
+    ['lan', 'thu'],
+    'a refused change takes nobody',
+  );
+});
+
 test('a stored room is read part by part: some faults read as defaults, others are told', (t) => {
   const test = openLive(t);
   const store = (room: object) => {

@@ -65,7 +65,7 @@ export class RoomConfigs {
       ...(patch.idolLook !== undefined && { idolLookSet: true }),
       presets: presetSync(presets ?? stored.presets, patch, next),
     });
-    this.#updateSession(roomId, stored, patch.receivers !== undefined);
+    this.#updateSession(roomId, stored, patch);
     this.#icons.ensureIcons(configuredGiftIds(next), roomId);
     events.emit('changed', { roomId });
     return next;
@@ -86,22 +86,24 @@ export class RoomConfigs {
   }
 
   /**
-   * The open session keeps its members. When the ledger refuses, the settings are put back: a gift must never show as
-   * one Dancer's and score for another.
+   * The Dancers of a new roster are those on stage from now on. When the ledger refuses, the settings are put back: a
+   * gift must never show as one Dancer's and score for another.
    */
-  #updateSession(roomId: string, before: StoredRoom, hasNewReceivers: boolean): void {
+  #updateSession(roomId: string, before: StoredRoom, patch: Readonly<Record<string, unknown>>): void {
     const { ledger, config } = this.#core;
     const session = currentSession(ledger, roomId);
     if (!session) return;
     const by = { actor: 'mc' };
+    const current = this.roomConfig(roomId);
+    const members = patch.roster === undefined ? undefined : [...new Set(current.roster.map(({ id }) => id))];
     let hasNewRules = false;
     try {
-      ledger.sessions.updateRules(session.id, giftRules(this.roomConfig(roomId)), by);
+      ledger.sessions.updateRules(session.id, giftRules(current, members), by);
       hasNewRules = true;
-      if (hasNewReceivers) ledger.corrections.applyReceivers(session.id, by);
+      if (patch.receivers !== undefined) ledger.corrections.applyReceivers(session.id, by);
     } catch (error) {
       // Should it refuse this too, the new settings stay: they are what it counts by.
-      if (hasNewRules) ledger.sessions.updateRules(session.id, giftRules(readRoom(before)), by);
+      if (hasNewRules) ledger.sessions.updateRules(session.id, giftRules(readRoom(before), session.rules.members), by);
       config.restoreRoom(roomId, before);
       throw error;
     }
