@@ -20,13 +20,16 @@ const KEEP_MS = 10 * 60_000;
 /** How many pictures a room may keep here. */
 const CARD_SHELF = {
   kinds: ['frame', 'avatar'],
-  places: 60,
-  full: 'Máy chủ widget đã giữ 60 ảnh cho phòng này; bớt khung hoặc ảnh trên các thẻ rồi thử lại.',
+  /** For 24 cards with frame, plate and picture, and the faces of 24 Dancers. */
+  places: 24 * 3 + 24,
+  full: (places: number) =>
+    `Máy chủ widget đã giữ ${places} ảnh cho phòng này; bớt khung hoặc ảnh trên các thẻ rồi thử lại.`,
 } as const;
 const SOLO_SHELF = {
   kinds: ['skin'],
   places: 80,
-  full: 'Máy chủ widget đã giữ 80 ảnh bộ hình Solo cho phòng này; ảnh của bộ không còn dùng được dọn sau 10 phút, thử lại sau.',
+  full: (places: number) =>
+    `Máy chủ widget đã giữ ${places} ảnh bộ hình Solo cho phòng này; ảnh của các bộ không còn dùng sẽ được dọn sau 10 phút, hãy thử lại sau.`,
 } as const;
 
 export interface RoomPicturesOptions {
@@ -42,6 +45,8 @@ export class RoomPictures {
   readonly #options: RoomPicturesOptions;
   /** Nothing comes between counting a room's pictures and adding one. */
   readonly #writes = new Chain();
+  /** By room, the pictures that a state has named since they were last sent: without one that names them they may go. */
+  readonly #known = new Map<string, Set<string>>();
 
   constructor(options: RoomPicturesOptions) {
     this.#options = options;
@@ -58,6 +63,7 @@ export class RoomPictures {
 
     const path = this.#path(roomId, key);
     await this.#writes.run(async () => {
+      this.#known.get(roomId)?.delete(key);
       if (existsSync(path)) return utimesSync(path, new Date(), new Date());
       this.#makeRoom(roomId, kind);
       await mkdir(dirname(path), { recursive: true });
@@ -68,8 +74,11 @@ export class RoomPictures {
 
   /** Clears away what a room no longer uses, and answers the keys that its state names in vain. */
   takeStock(roomId: string): string[] {
+    const used = this.#options.usedBy(roomId);
     const held = new Set(this.#sweep(roomId, PICTURE_KINDS));
-    return [...this.#options.usedBy(roomId)].filter((key) => !held.has(key));
+    const known = [...(this.#known.get(roomId) ?? []), ...used];
+    this.#known.set(roomId, new Set(known.filter((key) => held.has(key))));
+    return [...used].filter((key) => !held.has(key));
   }
 
   async send(roomId: string, key: string, response: ServerResponse): Promise<void> {
@@ -90,20 +99,23 @@ export class RoomPictures {
   #makeRoom(roomId: string, kind: PictureKind): void {
     const { kinds, places, full } = kind === 'skin' ? SOLO_SHELF : CARD_SHELF;
     const isFull = (keys: string[]) => keys.filter(readPictureKey).length >= places;
-    if (isFull(this.#list(roomId, kinds)) && isFull(this.#sweep(roomId, kinds))) fail(409, full);
+    if (isFull(this.#list(roomId, kinds)) && isFull(this.#sweep(roomId, kinds, this.#known.get(roomId)))) {
+      fail(409, full(places));
+    }
   }
 
-  /** Answers the keys that stay. */
-  #sweep(roomId: string, kinds: readonly PictureKind[]): string[] {
+  /** Removes what the room's state doesn't name, if it is `outdated` or old. Answers the keys that stay. */
+  #sweep(roomId: string, kinds: readonly PictureKind[], outdated?: ReadonlySet<string>): string[] {
     const used = this.#options.usedBy(roomId);
-    const removeIfOld = (path: string) => {
-      const isOld = Date.now() - statSync(path).mtimeMs > KEEP_MS;
+    const removeIfOld = (key: string) => {
+      const path = this.#path(roomId, key);
+      const isOld = outdated?.has(key) || Date.now() - statSync(path).mtimeMs > KEEP_MS;
       if (isOld) rmSync(path);
       return isOld;
     };
     return this.#list(roomId, kinds).filter((key) => {
       if (used.has(key) || !(readPictureKey(key) || key.endsWith('.tmp'))) return true;
-      return !quietly(() => removeIfOld(this.#path(roomId, key)));
+      return !quietly(() => removeIfOld(key));
     });
   }
 

@@ -119,12 +119,12 @@ test('a picture without end is refused and cut off; one that breaks off is no fa
   assert.deepEqual([log.mock.callCount(), existsSync(join(dataDir, 'widget-assets'))], [0, false]);
 });
 
-test('a room keeps sixty pictures, and loses those that it has not named for ten minutes', async (t) => {
+test('a room keeps 96 pictures of cards and people, and loses those that it has not named for ten minutes', async (t) => {
   const { client, dataDir } = await testServer(t);
   const folder = join(dataDir, 'widget-assets', 'phong');
   const put = async (kind: string, bytes: Buffer) =>
     (await client.request('PUT', `${ROUTE}/asset/${keyOf(kind, bytes)}`, bytes)).status;
-  const keys = Array.from({ length: 59 }, (_, index) => keyOf('frame', gif(index)));
+  const keys = Array.from({ length: 95 }, (_, index) => keyOf('frame', gif(index)));
   const naming = (named: string[]) => ({ anywhere: named.map((key) => `asset/${key}?v=1`) });
   await mkdir(join(folder, 'frame'), { recursive: true });
   for (const [index, key] of keys.entries()) {
@@ -136,7 +136,7 @@ test('a room keeps sixty pictures, and loses those that it has not named for ten
   const { missing, widgetUrl } = await push(client, naming([...keys, face]));
   assert.deepEqual(missing, [face]);
   assert.equal(await put('avatar', gif('face')), 200);
-  assert.deepEqual([await put('frame', gif(60)), await put('skin', gif(60))], [409, 200]);
+  assert.deepEqual([await put('frame', gif(96)), await put('skin', gif(96))], [409, 200]);
   const answer = await fetch(`${widgetUrl}asset/${face}`);
   assert.deepEqual([answer.headers.get('Content-Type'), await answer.text()], ['image/gif', `${gif('face')}`]);
 
@@ -144,11 +144,31 @@ test('a room keeps sixty pictures, and loses those that it has not named for ten
   assert.equal(await put('frame', gif(1)), 200);
   await push(client, naming(keys.slice(0, 1)));
   assert.deepEqual((await push(client, naming([...keys, face]))).missing, keys.slice(2));
-  assert.equal(await put('frame', gif(60)), 200);
+  assert.equal(await put('frame', gif(96)), 200);
 
   const sample = await readFile(shippedFile('desktop/live/reference-sample.png'));
   await writeFile(join(folder, keyOf('frame', sample, 'png')), sample);
   assert.equal((await fetch(`${widgetUrl}asset/${keyOf('frame', sample, 'png')}`)).status, 404);
+});
+
+test('a Solo pack goes at once when the room has changed to another and there is no place for both', async (t) => {
+  const { client } = await testServer(t);
+  const put = async (pack: string, index: number) => {
+    const bytes = gif(`${pack}${index}`);
+    const { status } = await client.request('PUT', `${ROUTE}/asset/${keyOf('skin', bytes)}`, bytes);
+    return status === 200 ? `asset/${keyOf('skin', bytes)}` : status;
+  };
+  const first = [];
+  for (let index = 0; index < 45; index++) first.push(await put('a', index));
+  await push(client, { first });
+  const second = [];
+  for (let index = 0; index < 80; index++) {
+    second.push(await put('b', index));
+    if (index === 0) await push(client, { second });
+  }
+  assert.deepEqual((await push(client, { second })).missing, []);
+  // None of these has been named by a state that no longer does.
+  assert.equal(await put('c', 0), 409);
 });
 
 test('links that can’t be read are set aside, and one that can’t be written is not given out', async (t) => {
