@@ -52,20 +52,22 @@ export class LedgerAudience {
     nickname?: unknown;
     pictureUrl?: unknown;
     at?: number | undefined;
-  }): { changed: false; idol: LedgerIdol } | { changed: true; idol: LedgerIdol; pictureChanged: boolean } {
+  }):
+    | { changed: false; idol: LedgerIdol }
+    | { changed: true; idol: LedgerIdol; nameChanged: boolean; pictureChanged: boolean } {
     if (!isLedgerId(memberId)) refuseInput('Idol không hợp lệ.');
     const known = this.idol(memberId);
     const uniqueId = spokenText(told.uniqueId, 80) ?? known?.uniqueId ?? null;
     const nickname = spokenText(told.nickname, 120) ?? known?.nickname ?? null;
     const pictureUrl = spokenText(told.pictureUrl, 2000) ?? known?.pictureUrl ?? null;
+    const nameChanged = known?.uniqueId !== uniqueId || known.nickname !== nickname;
     const pictureChanged = known?.pictureUrl !== pictureUrl;
-    if (known && !pictureChanged && known.uniqueId === uniqueId && known.nickname === nickname) {
-      return { changed: false, idol: known };
-    }
+    if (known && !nameChanged && !pictureChanged) return { changed: false, idol: known };
     this.#store
       .sql('INSERT OR REPLACE INTO idols VALUES (?, ?, ?, ?, ?)')
       .run(memberId, uniqueId, nickname, pictureUrl, at);
-    return { changed: true, idol: { memberId, uniqueId, nickname, pictureUrl, seenAt: at }, pictureChanged };
+    const idol = { memberId, uniqueId, nickname, pictureUrl, seenAt: at };
+    return { changed: true, idol, nameChanged, pictureChanged };
   }
 
   idol(memberId: string): LedgerIdol | null {

@@ -1,11 +1,8 @@
-import { copyFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/promises';
+import { copyFile, mkdir, open, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { backup, DatabaseSync } from 'node:sqlite';
 import { passOverMissing } from '../../../common/node/missing-file.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
-
-/** More than any database has. */
-const ALL_PAGES = 2 ** 31 - 1;
+import { copyRows, type RowCopy } from './copy-rows.ts';
 
 /** File systems round times, some to whole seconds. */
 const SAME_TIME_MS = 2000;
@@ -28,17 +25,12 @@ export async function copyDurably(from: string, to: string): Promise<number | nu
  * Copies a database as it stands at one moment, while others go on writing to it. Answers the size of the copy, null
  * when there is no such file.
  */
-export async function copyDatabase(from: string, to: string): Promise<number | null> {
+export async function copyDatabase(from: string, to: string, columns: RowCopy['columns'] = {}): Promise<number | null> {
   if (!(await exists(from))) return null;
   await mkdir(dirname(to), { recursive: true });
-  // Through a connection in use its user would wait for the disk, and the copy fail at an open transaction.
-  const source = new DatabaseSync(from, { timeout: 5000 });
-  try {
-    // In one step: one of several begins again at each write.
-    await backup(source, to, { rate: ALL_PAGES });
-  } finally {
-    source.close();
-  }
+  await copyRows({ from, to, columns });
+  // Copied back after a crash, it takes the place of a newer log, which would be played into the older database.
+  await writeFile(`${to}-wal`, '');
   return (await stat(to)).size;
 }
 

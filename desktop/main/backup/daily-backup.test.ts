@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
 import type { Studio } from '../../../common/bridge.ts';
+import { GiftLedger } from '../../live/ledger/gift-ledger.ts';
+import { giftPayload } from '../../live/sources/gift-replay.ts';
 import { launchApp } from '../testing/launch-app.ts';
 import { makeFolder } from '../testing/pc.ts';
 import { replaceFolder } from './copies.ts';
@@ -64,6 +66,7 @@ test('a day holds the records and databases as they stand, while the app goes on
     'app-preferences.json',
     'live/gift-list.json',
     'live/ledger.sqlite',
+    'live/ledger.sqlite-wal',
     'live/live-config.json',
     'rooms/local/imports/imports.json',
     'rooms/local/state.json',
@@ -80,6 +83,41 @@ test('a day holds the records and databases as they stand, while the app goes on
   assert.deepEqual(made, { made: true, day: '2026-12-25', files, bytes, pictures });
   const last = { day: '2026-12-25', at: CHRISTMAS, bytes, files };
   assert.deepEqual(await backup.status(), { dir, keep: 14, days: 1, running: false, error: null, last, today: true });
+});
+
+test('a day copied back after a crash has every gift of that day, and the messages that are searched', async (t) => {
+  const { profile, backup, dir } = await open(t);
+  await mkdir(join(profile, 'live'));
+  const ledger = new GiftLedger(join(profile, 'live/ledger.sqlite'));
+  t.after(() => ledger.close());
+  const session = ledger.sessions.openSession({ teamId: 'phong', tiktokAccount: 'mia', actor: 'mc' });
+  const book = (count: number, from: string) => {
+    for (let gift = 1; gift <= count; gift++) {
+      ledger.booking.ingest(session, giftPayload({ userId: from, giftId: '5655', msgId: `${from}-${gift}` }));
+    }
+  };
+  book(20, 'an');
+  ledger.db.exec(`WITH RECURSIVE ids (id) AS (VALUES (1) UNION ALL SELECT id + 1 FROM ids WHERE id < 4990)
+    INSERT INTO raw_events (session_id, msg_id, received_at, payload, outcome)
+    SELECT '${session}', id, 1, '{}', 'combo-repeat' FROM ids`);
+  const scores = ledger.boards.received(session);
+  await backup.run();
+  book(100, 'binh');
+
+  // What a killed app leaves: the log beside the ledger.
+  const restored = join(await makeFolder(t), 'profile');
+  await cp(profile, restored, { recursive: true });
+  assert.ok((await readFile(join(restored, 'live/ledger.sqlite-wal'))).length > 0);
+  await cp(join(dir, '2026-12-25'), restored, { recursive: true });
+  const copy = new GiftLedger(join(restored, 'live/ledger.sqlite'));
+  t.after(() => copy.close());
+  assert.deepEqual(copy.db.prepare('PRAGMA integrity_check').get()?.integrity_check, 'ok');
+  assert.deepEqual(copy.boards.received(session), scores);
+  assert.deepEqual(copy.db.prepare(`SELECT COUNT(*) AS kept FROM raw_events WHERE payload <> ''`).get()?.kept, 5000);
+  assert.equal(
+    copy.booking.ingest(session, giftPayload({ userId: 'an', giftId: '5655', msgId: 'an-1' })).outcome,
+    'duplicate',
+  );
 });
 
 test('pictures are copied when they change, and none is forgotten', async (t) => {

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { KEPT_OF_MESSAGES } from '../../live/ledger/audience.ts';
 import { isLeftover } from '../../live/skins/pack-folders.ts';
 import { copyDatabase, copyDurably, filesIn, type Mirrored, mirror } from './copies.ts';
 
@@ -21,7 +22,7 @@ export async function copyKeptFiles(profile: string, folder: string): Promise<{ 
   };
   for (const path of KEPT_FILES) {
     const copy = path.endsWith('.sqlite') ? copyDatabase : copyDurably;
-    const size = await copy(join(profile, path), join(folder, path));
+    const size = await copy(join(profile, path), join(folder, path), { raw_events: KEPT_OF_MESSAGES });
     if (size) count(size);
   }
   for await (const path of filesIn(join(profile, 'rooms'))) {
