@@ -11,11 +11,16 @@ test('an idol keeps the latest that was told of her', () => {
   const { ledger } = openLedger();
   const first = { memberId: '77', uniqueId: 'lan', nickname: 'Lan', pictureUrl: null, seenAt: 1 };
   const told = ledger.audience.saveIdol({ memberId: '77', uniqueId: ' lan ', nickname: 'Lan', at: 1 });
-  assert.deepEqual(told, { changed: true, idol: first, pictureChanged: true });
+  assert.deepEqual(told, { changed: true, idol: first, nameChanged: true, pictureChanged: true });
   const again = ledger.audience.saveIdol({ memberId: '77', uniqueId: 'lan', nickname: ' ', pictureUrl: 5, at: 2 });
   assert.deepEqual(again, { changed: false, idol: first });
   const picture = ledger.audience.saveIdol({ memberId: '77', pictureUrl: 'https://a/b', at: 3 });
-  assert.deepEqual(picture, { changed: true, idol: ledger.audience.idol('77'), pictureChanged: true });
+  assert.deepEqual(picture, {
+    changed: true,
+    idol: ledger.audience.idol('77'),
+    nameChanged: false,
+    pictureChanged: true,
+  });
   assert.deepEqual(ledger.audience.idol('77'), { ...first, pictureUrl: 'https://a/b', seenAt: 3 });
   assert.throws(() => ledger.audience.saveIdol({ memberId: '' }), { message: 'Idol không hợp lệ.' });
 });

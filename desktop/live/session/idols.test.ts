@@ -59,8 +59,8 @@ test("an idol whose name fits one Dancer is paired before her gift is booked; th
 test('an idol of a test gift is learnt, and paired only where the MC allows it', (t) => {
   const { live } = openLive(t);
   live.rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }], idolAuto: false });
-  const send = () =>
-    live.gifts.simulate('phong', { giftId: 'hoa', to: { id: '71', nickname: 'Bé', uniqueId: 'lan.2k' } });
+  const send = (uniqueId = 'lan.2k') =>
+    live.gifts.simulate('phong', { giftId: 'hoa', to: { id: '71', nickname: 'Bé', uniqueId } });
   send();
   assert.deepEqual(live.snapshot('phong').idols, [
     { memberId: '71', uniqueId: 'lan.2k', nickname: 'Bé', picture: null },
@@ -69,6 +69,14 @@ test('an idol of a test gift is learnt, and paired only where the MC allows it',
   live.rooms.setRoomConfig('phong', { idolAuto: true });
   send();
   assert.equal(live.widgets.overlayState('phong').dancers[0]?.total, 2);
+
+  // The MC takes her off again, and that holds until she goes by another name.
+  const paired = () => Object.keys(live.rooms.roomConfig('phong').receivers);
+  live.rooms.setRoomConfig('phong', { receivers: {} });
+  send();
+  assert.deepEqual(paired(), []);
+  send('be.lan');
+  assert.deepEqual(paired(), ['71']);
 });
 
 test("an idol's picture is fetched once from TikTok alone, and stands for her Dancer as the MC chose", async (t) => {

@@ -30,6 +30,8 @@ export class Idols {
   /** Whoever was named last comes last. Any of them may turn out to be an idol. */
   readonly #people = new Map<string, PicturedPerson>();
   readonly #known = new Set<string>();
+  /** Those who are new or go by a new name, until they have a Dancer. One whom the MC takes off hers is not among them. */
+  readonly #unpaired = new Set<string>();
   readonly #backfilled = new Set<string>();
   readonly #logFailure = logSeldom();
 
@@ -123,7 +125,8 @@ export class Idols {
       if (pictureUrl && ((saved.changed && saved.pictureChanged) || !avatars.idolAvatar(memberId))) {
         idolPictures.ensureIdolPicture(memberId, pictureUrl);
       }
-      if (roomId !== null) this.#autoPairIdol(roomId, saved.idol);
+      if (saved.changed && saved.nameChanged) this.#unpaired.add(memberId);
+      if (roomId !== null && this.#unpaired.has(memberId)) this.#autoPairIdol(roomId, saved.idol);
     } catch (error) {
       // Her gift is booked all the same, and the MC can pair her by hand.
       this.#logFailure(error, at);
@@ -134,12 +137,17 @@ export class Idols {
   #autoPairIdol(roomId: string, idol: LedgerIdol): void {
     const { rooms } = this.#parts;
     const config = rooms.roomConfig(roomId);
-    if (!config.idolAuto || Object.hasOwn(config.receivers, idol.memberId)) return;
+    if (Object.hasOwn(config.receivers, idol.memberId)) {
+      this.#unpaired.delete(idol.memberId);
+      return;
+    }
+    if (!config.idolAuto) return;
     const free = config.roster.filter(({ id }) => idolOf(config, id) === null);
     const [pair] = matchIdols(free, [idol]).pairs;
     if (!pair) return;
     const receiver = { dancerId: pair.dancerId, nickname: cut(idol.nickname ?? '', 120) };
     rooms.setRoomConfig(roomId, { receivers: { ...config.receivers, [idol.memberId]: receiver } });
+    this.#unpaired.delete(idol.memberId);
   }
 
   /** Looks once for what the gifts of earlier runs of the app have told of her. */
