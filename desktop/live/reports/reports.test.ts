@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { DANCERS, openGameRoom, ROOM } from '../testing/game-room.ts';
 import { openLive } from '../testing/open-live.ts';
+import { unzip } from '../testing/unzip.ts';
 
 const HOUR = 60 * 60 * 1000;
 
@@ -32,4 +34,41 @@ test('the reports list the sessions of the last days, with what each made so far
   const { roomName, modes, records, gifts, diamonds, gifters } = row ?? {};
   assert.deepEqual([roomName, modes, records, gifts, diamonds, gifters], ['Phòng lớn', ['free'], 3, 6, 60, 2]);
   assert.equal((await reports.sessionXlsx(today)).subarray(0, 2).toString(), 'PK');
+});
+
+test('the leader of a round is who led in its game, whatever others received meanwhile', async (t) => {
+  const room = openGameRoom(t, {
+    duel: { order: DANCERS },
+    multipk: { order: DANCERS },
+    giai: { contestants: [{ name: 'Bé Na' }], stages: [{ name: 'Một' }] },
+  });
+  const { duel, solo, multipk, tudo, giai } = room.formats();
+  const play = (start: () => unknown, ...gifts: [owner: string, units: number][]) => {
+    start();
+    for (const [owner, units] of gifts) room.gift(owner, units);
+    room.live.rounds.endRound(ROOM);
+    room.timers.pass(10);
+  };
+  play(() => room.live.rounds.startRound(ROOM), ['an', 5], ['chi', 50]);
+  duel.duelReady(ROOM);
+  play(() => duel.duelStart(ROOM), ['an', 1], ['binh', 3], ['chi', 50]);
+  duel.duelEnd(ROOM);
+  play(() => solo.soloStart(ROOM, 'chi'), ['an', 7], ['nobody', 2]);
+  solo.soloFinish(ROOM);
+  play(() => multipk.multipkStart(ROOM), ['an', 4], ['binh', 4], ['dung', 50]);
+  play(() => tudo.tudoStart(ROOM, 'dung'), ['an', 6]);
+  giai.giaiStart(ROOM);
+  play(() => giai.giaiTurnStart(ROOM, null), ['an', 9]);
+  giai.giaiAdjust(ROOM, 'c1', 3);
+  giai.giaiClose(ROOM);
+  room.set({ giai: { contestants: [{ name: 'Người khác' }] } });
+
+  const sheets = unzip(await room.live.reports.sessionXlsx(room.view().session.id));
+  const cells = (sheet: number, column: string) =>
+    [...(sheets.get(`xl/worksheets/sheet${sheet}.xml`) ?? '').matchAll(/<c r="([A-Z]+)\d+"[^>]*>(.*?)<\/c>/g)]
+      .filter(([, name]) => name === column)
+      .map(([, , value = '']) => value.replace(/<[^>]*>/g, ''));
+  assert.deepEqual(cells(4, 'G'), ['Dẫn đầu', 'CHI', 'BINH', 'CHI', '—', 'DUNG', 'Bé Na']);
+  assert.deepEqual(cells(4, 'H'), ['Điểm dẫn đầu', '50', '3', '9', '6', '12']);
+  assert.ok(cells(2, 'B').includes('Bé Na'));
 });

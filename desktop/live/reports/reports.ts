@@ -8,6 +8,7 @@ import { roomOfTeam, validRoom } from '../config/room-sessions.ts';
 import type { ExportedGift, GiftSums } from '../ledger/boards.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
 import type { InteractionCounts } from '../session/interactions.ts';
+import { contestantsIn, roundLeaders } from './round-leaders.ts';
 import { sessionWorkbook } from './workbook/session-workbook.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -59,14 +60,15 @@ export class Reports {
     const gifts: ExportedGift[] = [];
     for await (const gift of unhurried(ledger.boards.exportGifts(sessionId))) gifts.push(gift);
     const config = this.#rooms.roomConfig(roomOfTeam(session.teamId));
+    const rounds = ledger.sessions.rounds(sessionId);
     return sessionWorkbook({
       session,
       roomName: config.roomName,
-      roster: everyDancer(config),
+      roster: [...everyDancer(config), ...contestantsIn(rounds)],
       gifts,
-      rounds: ledger.sessions.rounds(sessionId),
+      rounds,
       board: ledger.boards.scoreboard(sessionId),
-      roundBoard: (roundId) => ledger.boards.scoreboard(sessionId, { roundId }),
+      leaderOf: roundLeaders(ledger, sessionId),
       interactions: this.#interactions.interactionsOf(sessionId),
       now: timers.now(),
     });

@@ -70,7 +70,7 @@ test('the report reads one session in five ways', async () => {
       { id: 9, number: 3, mode: 'new-mode', config: {}, startedAt: START + 50 * MINUTE, endedAt: null },
     ],
     board: [row('d2', 107.5), row('d1', 7.5, -10)],
-    roundBoard: (id) => (id === 7 ? [row('d2', 107.5)] : [row('d1', 0)]),
+    leaderOf: ({ id }) => (id === 7 ? row('d2', 107.5) : row('d1', 0)),
     interactions: { likes: 5 },
   });
 

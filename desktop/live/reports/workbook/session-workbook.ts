@@ -3,6 +3,7 @@ import type { ScoreboardRow } from '../../../../common/live/ledger-records.ts';
 import { unhurried } from '../../../../common/node/unhurried.ts';
 import type { ExportedGift } from '../../ledger/boards.ts';
 import { type LedgerRound, type LedgerSession, roundPeriod } from '../../ledger/sessions.ts';
+import type { RoundLeader } from '../round-leaders.ts';
 import { nothing, type SessionTally, tallySession } from './session-tally.ts';
 import { type Cell, colName, type SheetSpec, workbook } from './xlsx.ts';
 import type { StyleName } from './xlsx-styles.ts';
@@ -17,8 +18,8 @@ export interface SessionWorkbookData {
   rounds?: readonly LedgerRound[];
   /** The session's scoreboard. */
   board?: readonly ScoreboardRow[];
-  /** The scoreboard of a round. */
-  roundBoard?: (roundId: number) => readonly ScoreboardRow[];
+  /** Null when nobody leads. */
+  leaderOf?: (round: LedgerRound) => RoundLeader | null;
   interactions?: { likes?: number; follows?: number; shares?: number; comments?: number };
   /** The moment of the report, in milliseconds since the epoch. */
   now?: number;
@@ -67,7 +68,7 @@ export async function sessionSheets({
   gifts = [],
   rounds = [],
   board = [],
-  roundBoard = () => [],
+  leaderOf = () => null,
   interactions = {},
   now = Date.now(),
 }: SessionWorkbookData): Promise<SheetSpec[]> {
@@ -79,7 +80,7 @@ export async function sessionSheets({
     overviewSheet({ session, roomName, tally, rounds: rounds.length, interactions, now, until }),
     dancersSheet(tally, board, nameOf),
     viewersSheet(tally, nameOf),
-    await roundsSheet(rounds, gifts, roundBoard, until, nameOf),
+    await roundsSheet(rounds, gifts, leaderOf, until, nameOf),
     giftTypesSheet(tally),
     giftsSheet(gifts, nameOf),
   ];
@@ -247,19 +248,19 @@ function viewersSheet(tally: SessionTally, nameOf: (dancerId: string) => string)
 async function roundsSheet(
   rounds: readonly LedgerRound[],
   gifts: readonly ExportedGift[],
-  roundBoard: (roundId: number) => readonly ScoreboardRow[],
+  leaderOf: (round: LedgerRound) => RoundLeader | null,
   until: number,
   nameOf: (dancerId: string) => string,
 ): Promise<SheetSpec> {
   const rows: Cell[][] = [];
   for await (const round of unhurried(rounds)) {
-    const { id, number, mode, startedAt, endedAt } = round;
+    const { number, mode, startedAt, endedAt } = round;
     const end = Math.min(until, roundPeriod(round)[1]);
     const diamonds = gifts.reduce(
       (sum, { at, units, diamondsEach }) => (at >= startedAt && at <= end ? sum + units * diamondsEach : sum),
       0,
     );
-    const [first] = roundBoard(id);
+    const first = leaderOf(round);
     const leader = first && first.total > 0 ? first : null;
     rows.push([
       number,
@@ -268,7 +269,7 @@ async function roundsSheet(
       endedAt === null ? 'Đang chạy' : moment(endedAt),
       duration(end - startedAt),
       int(diamonds),
-      leader ? nameOf(leader.dancerId) : '—',
+      leader ? (leader.name ?? nameOf(leader.dancerId)) : '—',
       leader ? num(leader.total) : '',
     ]);
   }

@@ -1,0 +1,50 @@
+import type { ScoreboardRow } from '../../../common/live/ledger-records.ts';
+import { contestantKey, contestantOf } from '../games/formats/giai/stage-chain.ts';
+import { performerOf, turnScore } from '../games/formats/turn-rules.ts';
+import type { GiftLedger } from '../ledger/gift-ledger.ts';
+import type { LedgerRound } from '../ledger/sessions.ts';
+import { playedIn } from '../session/rounds.ts';
+
+/** `name`: as she was called in the round, where the room's Dancers don't tell. */
+export type RoundLeader = Pick<ScoreboardRow, 'dancerId' | 'total'> & { name?: string | undefined };
+
+/** Who led a round by the count of its game, in which gifts to others play no part; null at a tie. */
+export function roundLeaders(ledger: GiftLedger, sessionId: string): (round: LedgerRound) => RoundLeader | null {
+  const received = ledger.boards.receivedTimelines(sessionId);
+  const performed = (round: LedgerRound, id: string) => turnScore(received(round, id), null).total;
+  return (round) => {
+    const { defender, challenger, stage = [defender, challenger], performer } = round.config;
+    const board = () => ledger.boards.scoreboard(sessionId, { roundId: round.id });
+    switch (playedIn(round)) {
+      case 'solo':
+      case 'tudo':
+        return { dancerId: performerOf(round), total: performed(round, performerOf(round)) };
+      case 'giai': {
+        const key = contestantKey(contestantOf(round));
+        const dancerId = typeof performer === 'string' ? performer : key;
+        return { dancerId, name: contestantName(round), total: performed(round, key) };
+      }
+      case 'duel':
+      case 'multipk': {
+        const [first, second] = board().filter(({ dancerId }) => Array.isArray(stage) && stage.includes(dancerId));
+        return first && first.total !== second?.total ? first : null;
+      }
+      default:
+        return board()[0] ?? null;
+    }
+  };
+}
+
+/** Under these ids the MC's points for the contestants stand on the session's board. Two tournaments may share one. */
+export function contestantsIn(rounds: readonly LedgerRound[]): { id: string; name: string }[] {
+  const turns = rounds.filter((round) => contestantName(round) !== undefined);
+  return [...Map.groupBy(turns, (round) => contestantKey(contestantOf(round)))].map(([id, own]) => ({
+    id,
+    name: [...new Set(own.map(contestantName))].join(' / '),
+  }));
+}
+
+/** Turns of before it was kept have none: today's list may name somebody else. */
+function contestantName({ config: { contestantName: name } }: LedgerRound): string | undefined {
+  return typeof name === 'string' ? name : undefined;
+}
