@@ -31,6 +31,10 @@ test('cells keep numbers, dates and texts apart', async () => {
     [true, '<c r="A1" t="inlineStr"><is><t xml:space="preserve">Có</t></is></c>'],
     [{ v: '=1+1', s: 'bold' }, '<c r="A1" s="8" t="inlineStr"><is><t xml:space="preserve">=1+1</t></is></c>'],
     [
+      '_xdead_x0041_ _xdea_',
+      '<c r="A1" t="inlineStr"><is><t xml:space="preserve">_x005F_xdead_x005F_x0041_ _xdea_</t></is></c>',
+    ],
+    [
       'a\u0001\t<"&\'>\ud800💖\uffff',
       '<c r="A1" t="inlineStr"><is><t xml:space="preserve">a\t&lt;&quot;&amp;\'&gt;💖</t></is></c>',
     ],

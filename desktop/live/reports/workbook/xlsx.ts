@@ -118,7 +118,9 @@ function cellXml(cell: Cell, ref: string): string {
   }
   if (typeof v === 'number') return Number.isFinite(v) ? `${start}><v>${v}</v></c>` : '';
   const text = typeof v === 'boolean' ? (v ? 'Có' : 'Không') : v;
-  return `${start} t="inlineStr"><is><t xml:space="preserve">${esc(text)}</t></is></c>`;
+  // Spreadsheets read _x, four hex digits and _ as a character's number.
+  const plain = text.replace(/_(?=x[\dA-Fa-f]{4}_)/g, '_x005F_');
+  return `${start} t="inlineStr"><is><t xml:space="preserve">${esc(plain)}</t></is></c>`;
 }
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
