@@ -77,6 +77,7 @@ export class Giai implements RoundFormat {
     return rounds.openRound(state.sessionId, 'giai', stage.turnSec, {
       stageId: stage.id,
       contestantId: id,
+      contestantName: this.#name(roomId, id),
       target: stage.targetOn ? stage.target : null,
       onReach: stage.onReach,
       performer: this.#contestant(roomId, id)?.dancerId ?? null,
