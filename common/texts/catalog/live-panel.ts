@@ -67,6 +67,11 @@ export const livePanel: readonly Entry[] = [
     'Its points are saved, and the next session starts at 0.',
     '本场积分会保存，下一场从 0 开始。',
   ],
+  [
+    'Còn {0} quà chờ gán · {1} điểm: kết thúc rồi thì không gán được nữa.',
+    'Gifts still unassigned: {0} · points {1}. Once the session has ended, they can no longer be assigned.',
+    '还有 {0} 个礼物待分配 · {1} 积分：结束后无法再分配。',
+  ],
   ['Kết nối lại nguồn quà', 'Reconnect the gift source', '重新连接礼物来源'],
   ['Nguồn quà: Euler Stream WebSocket', 'Gift source: Euler Stream WebSocket', '礼物来源：Euler Stream WebSocket'],
   ['chưa đặt tài khoản', 'no account set', '未设置账号'],

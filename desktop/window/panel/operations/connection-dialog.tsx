@@ -2,23 +2,47 @@ import { useState } from 'preact/hooks';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { EULER_KEY_HINT } from '../../../../common/texts/long-texts.ts';
 import { Button, Field, Input, Toggle } from '../../kit/control-views.tsx';
+import { confirmDialog } from '../../kit/dialog.ts';
 import { Dialog } from '../../kit/dialog-view.tsx';
+import { num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
 import type { Control } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { autoplay } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
+import { collector, goesOn, missingEntry } from './live-state.ts';
 
 type NextDialog = (ctx: LivePageContext) => Promise<unknown>;
 
 /** Starts to collect the room's gifts, or goes on with its paused session. */
 export function startControl(ctx: LivePageContext): Control {
-  const { session } = ctx.snap();
   return {
     action: 'capture-start',
-    label: session && !session.simulated ? tr('▶ Tiếp tục thu thập') : tr('▶ Bắt đầu thu thập'),
-    run: () => ctx.run((roomId) => ctx.live.start(roomId, ctx.members())),
+    label: goesOn(ctx.snap()) ? tr('▶ Tiếp tục thu thập') : tr('▶ Bắt đầu thu thập'),
+    run: () => startCapture(ctx),
   };
+}
+
+/** Starts to collect, anew when this room's gifts are being collected. */
+export async function startCapture(ctx: LivePageContext): Promise<void> {
+  if (!(await mayEndSession(ctx))) return;
+  await ctx.run(async (roomId) => {
+    const members = ctx.members();
+    if (collector(ctx.snap().status, roomId) === 'mine') await ctx.live.stop();
+    await ctx.live.start(roomId, members);
+  });
+}
+
+/** The session of another account ends with the start. Asks before, when it has gifts. */
+async function mayEndSession(ctx: LivePageContext): Promise<boolean> {
+  const snapshot = ctx.snap();
+  const { session, config } = snapshot;
+  if (!session || session.simulated || goesOn(snapshot) || snapshot.received.records === 0) return true;
+  const message = tr(
+    'Tài khoản của phòng nay là @{0}. Thu quà sẽ kết thúc phiên của @{1}: {2} quà và điểm được lưu lại, phiên mới bắt đầu từ 0.',
+    [config.account, session.account, num(snapshot.received.records)],
+  );
+  return confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true);
 }
 
 /** The room's TikTok account, the PC's key, and a gift to try with. */
@@ -32,12 +56,14 @@ function Connection({ ctx, close }: { ctx: LivePageContext; close(next?: NextDia
   const [account, setAccount] = useState(config.account && `@${config.account}`);
   const [key, setKey] = useState('');
   const [giftId, setGiftId] = useState('');
-  const needsKey = config.account !== '' && !status.hasKey;
+  const needsKey = missingEntry(ctx.snap(), ctx.getRoomId()) === 'key';
 
   const save = async () => {
     const send = async (roomId: string) => {
       await ctx.live.setRoom(roomId, { account: account.trim() });
       if (key.trim()) await ctx.live.setKey(key.trim());
+      // What the service has refused is mended: the next thing to do is to start again.
+      if (status.state === 'error') await ctx.live.stop();
     };
     if (await ctx.run(send, tr('Đã lưu kết nối phòng.'))) close();
   };

@@ -6,7 +6,7 @@ import { openLive } from '../../../live/testing/open-live.ts';
 import { danceRoom } from '../../testing/rooms.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { blocker } from '../test-run/test-choices.ts';
-import { captureStatus, liveState, modeInView, readiness, strandedModes } from './live-state.ts';
+import { captureStatus, goesOn, liveState, missingEntry, modeInView, readiness, strandedModes } from './live-state.ts';
 
 const present = danceRoom().dancers.slice(0, 2);
 
@@ -52,7 +52,33 @@ test('the page follows a real capture from its start to its pause', (t) => {
   assert.deepEqual(told('room', { state: 'connected' }).slice(0, 2), ['run', 'Vòng 1 đang chạy']);
   live.capture.stop();
   assert.deepEqual(told(), ['off', 'Đã tạm dừng thu quà', 'Chưa thu quà']);
+  for (const [account, isSame] of [
+    ['LAN', true],
+    ['mai', false],
+  ] as const) {
+    live.rooms.setRoomConfig('room', { account });
+    assert.equal(goesOn(snapshot()), isSame);
+  }
   assert.match(blocker(snapshot(), 'room') ?? '', /^Phòng đang có phiên thu quà thật/);
+});
+
+test('a capture that the service has refused is told with its reason, and what to mend', (t) => {
+  const { snapshot, capture } = openRoom(t);
+  const cases: [code: number, missing: 'account' | 'key' | null][] = [
+    [4400, 'account'],
+    [4401, 'key'],
+    [4403, 'key'],
+    [4999, null],
+  ];
+  for (const [code, missing] of cases) {
+    capture().report({ state: 'stopped', code, reason: 'Khóa Euler Stream không hợp lệ.', terminal: true });
+    const { tone, text } = liveState(snapshot(), 'room');
+    assert.deepEqual([tone, text], ['error', 'Đã dừng: Khóa Euler Stream không hợp lệ.']);
+    assert.deepEqual([missingEntry(snapshot(), 'room'), missingEntry(snapshot(), 'other')], [missing, null]);
+    const wrong = readiness(snapshot(), 'room', present).find(({ passes }) => !passes);
+    assert.equal(wrong?.id, missing ?? 'dancers');
+  }
+  assert.equal(liveState(snapshot(), 'other').tone, 'off');
 });
 
 test('before a live every check is listed, during it only what is wrong', (t) => {

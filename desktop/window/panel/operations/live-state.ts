@@ -1,5 +1,5 @@
 import type { LiveStatus } from '../../../../common/live/live.ts';
-import { ownGifts } from '../../../../common/live/live-config.ts';
+import { isSameAccount, ownGifts } from '../../../../common/live/live-config.ts';
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
 import { PRESET_MODES, type PresetMode } from '../../../../common/live/presets.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
@@ -38,6 +38,18 @@ export function isOffAir({ status, session }: Snapshot, roomId: string): boolean
   return status.roomId !== roomId && !session?.simulated;
 }
 
+/** Collecting goes on with the room's open session. One of another account ends when this one's begins. */
+export function goesOn({ session, config: { account } }: Snapshot): boolean {
+  return session !== null && !session.simulated && (account === '' || isSameAccount(session.account, account));
+}
+
+/** What the MC must enter before collecting can begin: there is none, or the service has refused it. */
+export function missingEntry({ config, status }: Snapshot, roomId: string): 'account' | 'key' | null {
+  const refusal = status.refusedRoomId === roomId ? status.code : null;
+  if (!config.account || refusal === 4400) return 'account';
+  return !status.hasKey || refusal === 4401 || refusal === 4403 ? 'key' : null;
+}
+
 export function captureStatus(status: LiveStatus, roomId: string, now: number): { tone: string; text: string } {
   if (collector(status, roomId) === 'other') return { tone: 'busy', text: tr('PC đang thu quà cho phòng khác') };
   const message = errorText(status.message ?? '');
@@ -73,12 +85,21 @@ export function liveState(snapshot: Snapshot, roomId: string): LiveState {
   if (whose === 'mine' && status.state === 'retrying') {
     return { tone: 'error', text: tr('Mất kết nối · đang thử lại'), detail: errorText(status.message ?? '') };
   }
+  if (isOffAir(snapshot, roomId) && status.refusedRoomId === roomId) {
+    const text = tr('Đã dừng: {0}', [errorText(status.message ?? '')]);
+    return { tone: 'error', text, detail: snapshot.session ? tr('Điểm của phiên vẫn giữ.') : undefined };
+  }
   if (!snapshot.session) {
     const detail = tr('Kiểm tra mục Chuẩn bị lên sóng rồi bắt đầu thu thập khi phòng đã live.');
     return { tone: 'off', text: tr('Chưa thu quà'), detail };
   }
   if (isOffAir(snapshot, roomId)) {
-    const detail = tr('Điểm của phiên vẫn giữ; bấm Tiếp tục thu thập khi live lại.');
+    const detail = goesOn(snapshot)
+      ? tr('Điểm của phiên vẫn giữ; bấm Tiếp tục thu thập khi live lại.')
+      : tr('Phiên này của @{0}. Thu quà @{1} sẽ mở phiên mới từ 0.', [
+          snapshot.session.account,
+          snapshot.config.account,
+        ]);
     return { tone: 'off', text: tr('Đã tạm dừng thu quà'), detail };
   }
   const { round, outsideRound: outside } = snapshot;
@@ -105,6 +126,7 @@ export interface ReadinessCheck {
 /** Off air all that a live needs; on air only what is wrong. `present`: the Dancers who are not on break. */
 export function readiness(snapshot: Snapshot, roomId: string, present: readonly Dancer[]): ReadinessCheck[] {
   const { config, status, widgetSources: sources, widgetRelay: relay, widgetSync: push, widgetCloud: cloud } = snapshot;
+  const lacking = missingEntry(snapshot, roomId);
   const paired = new Set(Object.values(config.receivers).map(({ dancerId }) => dancerId));
   const missing = present.filter(({ id }) => !paired.has(id) && ownGifts(config, id).length === 0);
   const having = present.length - missing.length;
@@ -115,6 +137,10 @@ export function readiness(snapshot: Snapshot, roomId: string, present: readonly 
     if (missing.length === 0) return tr('{0}/{0} Dancer có quà riêng', [having]);
     const names = missing.map(({ name }) => name).join(', ');
     return tr('{0}/{1} Dancer có quà riêng · thiếu: {2}', [having, present.length, names]);
+  };
+  const keyLabel = () => {
+    if (!status.hasKey) return tr('Chưa có khóa kết nối');
+    return lacking === 'key' ? tr('Khóa kết nối bị từ chối') : tr('Khóa kết nối đã lưu');
   };
   const widgetLabel = () => {
     if (sources === null) return tr('Widget trên PC chưa chạy');
@@ -128,10 +154,10 @@ export function readiness(snapshot: Snapshot, roomId: string, present: readonly 
   const checks: ReadinessCheck[] = [
     {
       id: 'account',
-      passes: config.account !== '',
+      passes: lacking !== 'account',
       label: config.account ? `@${config.account}` : tr('Chưa đặt tài khoản TikTok'),
     },
-    { id: 'key', passes: status.hasKey, label: status.hasKey ? tr('Khóa kết nối đã lưu') : tr('Chưa có khóa kết nối') },
+    { id: 'key', passes: status.hasKey && lacking !== 'key', label: keyLabel() },
     { id: 'dancers', passes: present.length > 0 && missing.length === 0, label: dancersLabel() },
     { id: 'widget', passes: Boolean(sources), label: widgetLabel() },
     { id: 'relay', passes: isRelayed, optional: !relay, label: relayLabel() },

@@ -1,14 +1,23 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
 import { after, test } from 'node:test';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { openPanel } from '../../../../scripts/testing/panel.ts';
+import { giftPayload } from '../../../live/sources/gift-replay.ts';
+import { GIFT_MESSAGE } from '../../../live/sources/live-source.ts';
 import { until } from '../../../live/testing/until.ts';
 
 const [AN, MY, TRAN] = ['dancer-0', 'dancer-1', 'dancer-2'] as const;
 /** The own gifts of the three, worth 1, 5 and 30; one that is nobody's, worth 99; a special one, worth 500. */
 const [ROSE, ICE, CAKE, CROWN, GUN] = ['5655', '5827', '5879', '6427', '7168'] as const;
 
-// Nobody answers there: a capture keeps trying.
-process.env.EULER_WS_URL = 'ws://127.0.0.1:1';
+const service = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+const hangUp = (link: WebSocket) => link.close(4500);
+service.on('connection', hangUp);
+await once(service, 'listening');
+after(() => service.close());
+process.env.EULER_WS_URL = `ws://127.0.0.1:${(service.address() as AddressInfo).port}`;
 const panel = await openPanel({ dancers: 3, viewport: { width: 1600, height: 1000 } });
 after(panel.close);
 const { page, live, roomId, action, field } = panel;
@@ -240,7 +249,7 @@ test('while gifts pour in, a list stays open in its place, no press is lost and 
   assert.equal(await preview.locator('body').getAttribute('data-loaded'), 'once');
 });
 
-test('a paused capture keeps its session, and goes on in it', async () => {
+test('a capture keeps its session through a pause, a refusal and other capitals, and asks before another account’s', async () => {
   // First: the page hears of a key only with the next change.
   await live.setKey('k'.repeat(40));
   await live.end(roomId);
@@ -255,11 +264,46 @@ test('a paused capture keeps its session, and goes on in it', async () => {
   await action('capture-stop').click();
   await see('Đã tạm dừng thu quà');
   assert.deepEqual(await state(), [null, session!.id]);
+
+  service.on('connection', (link) =>
+    link.send(JSON.stringify({ type: GIFT_MESSAGE, data: giftPayload({ userId: 'an', giftId: ROSE }) })),
+  );
+  service.off('connection', hangUp);
+  await live.setRoom(roomId, { account: 'Lan' });
   await next('Tiếp tục thu thập');
   await action('capture-stop').waitFor();
+  await untilScores([1, 0, 0]);
   assert.deepEqual(await state(), [roomId, session!.id]);
+
+  for (const link of service.clients) link.close(4401);
+  await see('Đã dừng: Khóa Euler Stream không hợp lệ.', '.state-line');
+  await next('Nhập khóa kết nối');
+  await page.keyboard.type('m'.repeat(40));
+  await page.keyboard.press('Enter');
+  await see('Đã tạm dừng thu quà');
+
+  await live.setRoom(roomId, { account: 'mai' });
+  for (const start of [() => next('Bắt đầu thu thập'), () => action('capture-again').click()]) {
+    await start();
+    await see('Thu quà sẽ kết thúc phiên của @lan: 1 quà', 'dialog');
+    await page.keyboard.press('Escape');
+    assert.deepEqual(await state(), [null, session!.id]);
+  }
+  await next('Bắt đầu thu thập');
+  await panel.confirm();
+  await action('capture-stop').waitFor();
+  assert.notEqual((await panel.snapshot()).session?.id, session!.id);
   await endSession();
   await panel.gift(CAKE);
+});
+
+test('a next action that has taken another’s place by itself can’t be pressed at once', async () => {
+  await live.startRound(roomId, 1);
+  await see('đang chạy');
+  await page.waitForFunction(() => document.querySelector('[data-role="next"] [data-action="round-start"]:disabled'));
+  await next('Bắt đầu vòng');
+  await see('đang chạy');
+  await live.endRound(roomId);
 });
 
 test('a hidden page draws nothing, and a dialog closes with its room', async () => {

@@ -45,7 +45,7 @@ export interface ControlBlock {
 
 /** What the controls need of their page. */
 export interface Stage
-  extends Pick<LivePageContext, 'live' | 'run' | 'change' | 'toast' | 'present' | 'dancerById' | 'redraw'> {
+  extends Pick<LivePageContext, 'live' | 'snap' | 'run' | 'change' | 'toast' | 'present' | 'dancerById' | 'redraw'> {
   confirm(title: string, message: string, confirmText: string): Promise<boolean>;
   /** What was entered, by field. A field's name holds the step of the match that it is for. */
   entered: Map<string, string>;
@@ -106,10 +106,12 @@ function plainControls(
       tr('Điểm vòng được chốt. Quà đến sau đó không tính vào vòng nào cho tới khi bắt đầu hoặc tiếp tục vòng.'),
       tr('Kết thúc vòng'),
     ];
-    const end = button(stage, 'round-end', tr('■ Kết thúc vòng'), (id) => live.endRound(id), {
-      tone: 'danger',
-      question,
-    });
+    // It may run out while the MC is being asked.
+    const endOpen = async (id: string) => {
+      const latest = stage.snap();
+      if (latest.session && latest.round?.endedAt === null) await live.endRound(id);
+    };
+    const end = button(stage, 'round-end', tr('■ Kết thúc vòng'), endOpen, { tone: 'danger', question });
     return {
       head: tr('Vòng {0}', [round.number]),
       info: mode === 'sticker' ? tr('RT đang chạy') : undefined,

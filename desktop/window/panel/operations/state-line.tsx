@@ -1,3 +1,4 @@
+import { useRef } from 'preact/hooks';
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
@@ -5,19 +6,21 @@ import { copyText } from '../../kit/copy-text.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { hideStatusText, toggledText } from '../on-air/hide-status.ts';
-import { Countdown, useNow } from '../parts/clock.tsx';
+import { Countdown, useNow, useRedrawIn } from '../parts/clock.tsx';
 import { ControlButton } from '../parts/controls.tsx';
 import { type Control, nextSource } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { openLiveConnection, startControl } from './connection-dialog.tsx';
-import { collector, isOffAir, liveState, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
+import { collector, isOffAir, liveState, missingEntry, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
+
+/** What a hand needs that is on its way to the button as it was. */
+const SETTLE_MS = 1000;
 
 /** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
 export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: readonly Control[] }) {
   const snapshot = ctx.snap();
   const { autoHide, session } = snapshot;
   const { tone, text, detail, round } = liveState(snapshot, ctx.getRoomId());
-  const next = nextAction(ctx, controls);
   const background = hideStatusText(autoHide);
   return (
     <section class={`state-line ${tone}`}>
@@ -39,11 +42,24 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
       </Button>
       <Countdown endsAt={round?.endsAt} />
       <div class="next-action" data-role="next">
-        {next && <ControlButton control={{ ...next, tone: next.tone ?? 'primary' }} />}
+        <NextAction control={nextAction(ctx, controls)} />
       </div>
       {round && <Spent {...round} />}
     </section>
   );
+}
+
+/** A next thing to do that takes the place of another, often by itself, can't be pressed at once. */
+function NextAction({ control }: { control: Control | undefined }) {
+  const shown = useRef({ action: control?.action, settlesAt: 0 });
+  if (shown.current.action !== control?.action) {
+    shown.current = { action: control?.action, settlesAt: performance.now() + SETTLE_MS };
+  }
+  const leftMs = shown.current.settlesAt - performance.now();
+  useRedrawIn(leftMs > 0 ? leftMs : null);
+  if (!control) return null;
+  const { tone = 'primary', disabled } = control;
+  return <ControlButton control={{ ...control, tone, disabled: disabled || leftMs > 0 }} />;
 }
 
 function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control | undefined {
@@ -51,9 +67,14 @@ function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control
   if (collector(snapshot.status, ctx.getRoomId()) === 'other') return undefined;
   if (!isOffAir(snapshot, ctx.getRoomId())) return nextSource(controls);
   const run = () => openLiveConnection(ctx);
-  if (!snapshot.config.account) return { action: 'set-account', label: tr('Đặt tài khoản TikTok…'), run };
-  if (!snapshot.status.hasKey) return { action: 'set-key', label: tr('Nhập khóa kết nối…'), run };
-  return startControl(ctx);
+  switch (missingEntry(snapshot, ctx.getRoomId())) {
+    case 'account':
+      return { action: 'set-account', label: tr('Đặt tài khoản TikTok…'), run };
+    case 'key':
+      return { action: 'set-key', label: tr('Nhập khóa kết nối…'), run };
+    case null:
+      return startControl(ctx);
+  }
 }
 
 function Spent({ startedAt, endsAt }: RoundView) {

@@ -4,7 +4,7 @@ import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
 import { confirmDialog } from '../../kit/dialog.ts';
 import { listenToDrops } from '../../kit/drops.ts';
-import { hms } from '../../kit/format.ts';
+import { hms, num } from '../../kit/format.ts';
 import { Badge, Icon } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { useNow } from '../parts/clock.tsx';
@@ -13,7 +13,7 @@ import { modeLabel, presetName } from '../parts/preset-names.ts';
 import { addPresetDialog, managePresetsDialog, movePreset } from '../parts/presets.tsx';
 import { modeOf } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
-import { openLiveConnection, startControl } from './connection-dialog.tsx';
+import { openLiveConnection, startCapture, startControl } from './connection-dialog.tsx';
 import { captureStatus, collector, strandedModes } from './live-state.ts';
 
 const PRESET_DRAG = 'application/x-tolvrin-preset';
@@ -40,12 +40,23 @@ export function TopBar({
   useEffect(() => {
     const row = cards.current;
     if (!row) return;
-    // It tells at once, and again when the row gives way to a longer status or a narrower window.
-    const watcher = new ResizeObserver(() =>
-      row.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
-    );
+    const chosen = () => row.querySelector('[aria-pressed="true"]');
+    let isInView = true;
+    const look = () => {
+      const [card, sight] = [chosen()?.getBoundingClientRect(), row.getBoundingClientRect()];
+      isInView = !card || (card.left >= sight.left - 1 && card.right <= sight.right + 1);
+    };
+    // It tells at once, and again when the row gives way to a longer status or a narrower window. An MC who has scrolled
+    // the chosen one out of sight looks for another.
+    const watcher = new ResizeObserver(() => {
+      if (isInView) chosen()?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    });
     watcher.observe(row);
-    return () => watcher.disconnect();
+    row.addEventListener('scroll', look, { passive: true });
+    return () => {
+      watcher.disconnect();
+      row.removeEventListener('scroll', look);
+    };
   }, [selected?.id, mode]);
 
   return (
@@ -150,14 +161,15 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
   const now = useNow(session?.startedAt ?? status.retryAt);
   const whose = collector(status, ctx.getRoomId());
   const { tone, text } = captureStatus(status, ctx.getRoomId(), now);
-  const reconnect = () =>
-    ctx.run(async (roomId) => {
-      const members = ctx.members();
-      if (whose === 'mine') await ctx.live.stop();
-      await ctx.live.start(roomId, members);
-    });
   const end = async () => {
-    const message = tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.');
+    const live = ctx.snap();
+    const { pendingRecords = 0, pendingPoints = 0 } = live.session ? live.received : {};
+    const waiting = tr('Còn {0} quà chờ gán · {1} điểm: kết thúc rồi thì không gán được nữa.', [
+      num(pendingRecords),
+      num(pendingPoints),
+    ]);
+    const saved = tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.');
+    const message = pendingRecords > 0 ? `${waiting} ${saved}` : saved;
     if (await confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true))
       await ctx.run((roomId) => ctx.live.end(roomId));
   };
@@ -176,7 +188,7 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
         action="capture-again"
         title={tr('Kết nối lại nguồn quà')}
         disabled={whose === 'other'}
-        onClick={reconnect}
+        onClick={() => startCapture(ctx)}
       >
         <Icon name="again" />
       </Button>
