@@ -35,6 +35,18 @@ export interface WidgetGiaiView extends Pick<GiaiSetup, 'name' | 'rows' | 'showS
   advanced: GiaiPerson[] | null;
 }
 
+type Ranked = Pick<WidgetGiaiView, 'ranking' | 'going' | 'advanced'>;
+
+/** Whether places tell anything yet: somebody has points, or the MC has published. Before that nobody leads or goes on. */
+export function hasPlaces({ ranking, advanced }: Ranked): boolean {
+  return advanced !== null || ranking.some(({ score }) => score > 0);
+}
+
+/** How many rows stand above the cut line; 0 where no line can part those who go on from the others. */
+export function rowsAboveCut({ ranking, going }: Ranked): number {
+  return going < ranking.length && ranking.slice(0, going).every((row) => row.going) ? going : 0;
+}
+
 export interface GiaiStageView
   extends Pick<GiaiStage, 'id' | 'name' | 'kind' | 'title' | 'turnSec' | 'advance' | 'n' | 'min'> {
   /** From 0, of `count` stages. */
@@ -96,6 +108,11 @@ export interface GiaiActions {
   close(): void;
   /** Rows copied from a spreadsheet. */
   paste(payload: { text: string; replace?: boolean }): GiaiSetup;
+  /**
+   * The ids of the contestants who have a turn, a place in the queue or in a published list. With `text`, only of those
+   * who would go if these rows took the place of the list.
+   */
+  involved(payload?: { text?: string }): string[];
   templates(): GiaiTemplateRow[];
   'save-template'(payload: { name: string }): GiaiTemplateRow[];
   'delete-template'(payload: { id: string }): GiaiTemplateRow[];

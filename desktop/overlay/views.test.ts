@@ -292,6 +292,17 @@ test('draws the scenes of a tournament', async () => {
       shown,
     );
   }
+
+  const marks = async (part: Partial<WidgetGiaiView>) => {
+    await show(page, giai({ going: 2, rows: 6, ...part }));
+    return [await texts(page, '.goes-on .name, .r1 .name'), await count(page, '.cut-line')];
+  };
+  const perTeam = ranking.map((row, index) => ({ ...row, going: index === 1 || index === 4 }));
+  assert.deepEqual(await marks({ ranking: perTeam }), [['SBD 1', 'SBD 2', 'SBD 5'], 0]);
+  assert.deepEqual(await marks({ ranking: perTeam, cutLine: false }), [['SBD 1'], 0]);
+  const unplayed = ranking.map((row) => ({ ...row, score: 0 }));
+  assert.deepEqual(await marks({ ranking: unplayed, advanced: null }), [[], 0]);
+  assert.deepEqual(await marks({ ranking: unplayed }), [['SBD 1'], 1]);
   await page.close();
 
   const fixed = await open('view=giai&scene=card', giai({}));

@@ -16,6 +16,10 @@ export interface RankEntry {
   score: number | null;
   /** She is on stage. */
   now?: boolean;
+  /** A number in place of a crown: nobody has earned one yet. */
+  isUncrowned?: boolean;
+  /** Marked as one who goes on to the next stage. */
+  goesOn?: boolean;
   /** She stands under the board, though her place is further down. */
   isPinned?: boolean;
 }
@@ -82,12 +86,15 @@ class RankRow {
     });
   }
 
-  show({ place, name, color, avatar, score, now = false, isPinned = false }: RankEntry): void {
+  show(entry: RankEntry): void {
+    const { place, name, color, avatar, score, now = false, isPinned = false } = entry;
     const { classList } = this.element;
-    for (const [index, crown] of CROWNS.entries()) classList.toggle(crown, place === index + 1);
+    const crown = entry.isUncrowned ? undefined : CROWNS[place - 1];
+    for (const other of CROWNS) classList.toggle(other, other === crown);
     classList.toggle('now', now);
     classList.toggle('pinned', isPinned);
-    setText(this.#place, place > CROWNS.length ? String(place) : '');
+    classList.toggle('goes-on', entry.goesOn ?? false);
+    setText(this.#place, crown ? '' : String(place));
     setColor(this.element, color);
     this.#face.show({ name, avatar });
     this.#drawName({ name, isPinned });

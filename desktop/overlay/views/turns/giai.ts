@@ -1,4 +1,10 @@
-import type { GiaiPerson, GiaiStageView, WidgetGiaiView } from '../../../../common/live/giai.ts';
+import {
+  type GiaiPerson,
+  type GiaiStageView,
+  hasPlaces,
+  rowsAboveCut,
+  type WidgetGiaiView,
+} from '../../../../common/live/giai.ts';
 import { el, firstLetters, setColor, setFigure, setText } from '../../elements.ts';
 import { fitted } from '../../fitting.ts';
 import type { Options } from '../../options.ts';
@@ -117,20 +123,26 @@ function chaseScene(): DrawScene {
 function rankScene(options: Options): DrawScene {
   const board = turnBoard(options, 'gd-rank');
   const line = el('div', 'cut-line');
-  return ({ ranking, rows, showScores, cutLine, going, simulated, title, labelOf }) => {
+  return (tournament) => {
+    const { ranking, rows, showScores, going, simulated, title, labelOf } = tournament;
     const count = rowCount(rows, 20);
+    const isOpen = !hasPlaces(tournament);
+    const hasCut = tournament.cutLine && !isOpen && going < ranking.length;
+    const above = rowsAboveCut(tournament);
     const entries = ranking
       .map((row, index) => ({
         ...row,
         name: labelOf(row),
         score: showScores ? row.score : null,
         isPinned: index >= count,
+        isUncrowned: isOpen,
+        goesOn: hasCut && above === 0 && row.going,
       }))
       .filter(({ isPinned, now }) => !isPinned || now);
-    const hasLine = cutLine && going > 0 && going < ranking.length && going <= count;
-    setText(line, `VẠCH ĐI TIẾP · ${going}`);
+    const hasLine = hasCut && above > 0 && above <= count;
+    setText(line, `VẠCH ĐI TIẾP · ${above}`);
     board.showHead(title, simulated);
-    board.showRows(entries, hasLine ? { element: line, after: going } : undefined);
+    board.showRows(entries, hasLine ? { element: line, after: above } : undefined);
     return [board.element];
   };
 }

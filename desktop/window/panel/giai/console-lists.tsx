@@ -1,5 +1,11 @@
 import { useEffect, useMemo, useRef } from 'preact/hooks';
-import type { GiaiPerson, GiaiRankRow, GiaiView } from '../../../../common/live/giai.ts';
+import {
+  type GiaiPerson,
+  type GiaiRankRow,
+  type GiaiView,
+  hasPlaces,
+  rowsAboveCut,
+} from '../../../../common/live/giai.ts';
 import { ownText, tr } from '../../../../common/texts/i18n.ts';
 import { Button, Checkbox } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
@@ -105,17 +111,24 @@ function Move({ control, isOffered }: { control: Control; isOffered: boolean }) 
 }
 
 export function RankingCard({ commands, view, stageName }: ListProps & { stageName: string }) {
-  const { ranking, going, cutLine, phase } = view;
+  const { ranking, cutLine, phase } = view;
   const ticked = phase === 'review' ? new Set(commands.review.ticked(view)) : null;
+  const isOpen = !hasPlaces(view);
   const rows = ranking.map((row) => (
-    <RankRow key={row.id} commands={commands} row={row} isTicked={ticked?.has(row.id)} />
+    <RankRow
+      key={row.id}
+      {...{ commands, row }}
+      isTicked={ticked?.has(row.id)}
+      goesOn={ticked?.has(row.id) ?? (row.going && !isOpen)}
+    />
   ));
-  if (cutLine && !ticked && going > 0 && going < ranking.length) {
+  const above = ticked || isOpen || !cutLine ? 0 : rowsAboveCut(view);
+  if (above > 0) {
     rows.splice(
-      going,
+      above,
       0,
       <li key="cut line" class="cut-line">
-        {tr('Vạch đi tiếp · {0} người', [going])}
+        {tr('Vạch đi tiếp · {0} người', [above])}
       </li>,
     );
   }
@@ -127,15 +140,21 @@ export function RankingCard({ commands, view, stageName }: ListProps & { stageNa
 }
 
 /** `isTicked` is undefined outside the review. */
-function RankRow({ commands, row, isTicked }: { commands: Commands; row: GiaiRankRow; isTicked?: boolean }) {
+function RankRow({
+  commands,
+  row,
+  isTicked,
+  goesOn,
+}: {
+  commands: Commands;
+  row: GiaiRankRow;
+  isTicked?: boolean;
+  goesOn: boolean;
+}) {
   return useMemo(() => {
-    const { id, name, color, place, score, turns, now, going } = row;
+    const { id, name, color, place, score, turns, now } = row;
     return (
-      <li
-        class={joined(now ? 'performs' : '', (isTicked ?? going) ? 'going' : '')}
-        style={ownColor(color)}
-        data-contestant={id}
-      >
+      <li class={joined(now ? 'performs' : '', goesOn ? 'going' : '')} style={ownColor(color)} data-contestant={id}>
         {isTicked !== undefined && (
           <Checkbox
             field="giai-going"
@@ -150,7 +169,7 @@ function RankRow({ commands, row, isTicked }: { commands: Commands; row: GiaiRan
         <strong>{num(score)}</strong>
       </li>
     );
-  }, [commands, row, isTicked]);
+  }, [commands, row, isTicked, goesOn]);
 }
 
 function Label({ person }: { person: GiaiPerson }) {

@@ -1,14 +1,17 @@
 import { GIAI_SCENES, type GiaiPhase, type GiaiScene, type GiaiView } from '../../../../../common/live/giai.ts';
 import type { MatchKind } from '../saved-match.ts';
-import { aNumber, anyOf, aText, listOf, mapOf, orNull, recordOf } from '../shapes.ts';
+import { aNumber, anyOf, aText, listOf, mapOf, orAbsent, orNull, recordOf } from '../shapes.ts';
 
 /** A tournament under way: who is where, and who went on. Its scores are the ledger's. */
 export interface GiaiState {
   sessionId: string;
   startedAt: number;
+  /** The session's last round when it began, or 0; older runs have none, and go by the time. */
+  lastRoundBefore?: number | undefined;
   /** Its place in the settings' chain. */
   stage: number;
   phase: GiaiPhase;
+  /** As the stage's entrants were when it began, unless the MC changed it since. */
   queue: string[];
   /** Who is on stage or was last, and that turn's round. */
   current: string | null;
@@ -28,6 +31,7 @@ export const GIAI: MatchKind<GiaiState> = {
   shape: recordOf<GiaiState>({
     sessionId: aText,
     startedAt: aNumber,
+    lastRoundBefore: orAbsent(aNumber),
     stage: aNumber,
     phase: anyOf('ready', 'turn', 'between', 'review', 'published', 'done'),
     queue: listOf(aText),

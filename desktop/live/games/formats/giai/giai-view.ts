@@ -8,7 +8,7 @@ import type { FormatParts } from '../format-parts.ts';
 import { type Turn, turnView } from '../turn-rules.ts';
 import type { GiaiState } from './giai-state.ts';
 import type { StageRun } from './stage-chain.ts';
-import { rankStage, stageScores, tiedAtCut } from './stage-rules.ts';
+import { rankStage, type StageScore, stageScores } from './stage-rules.ts';
 
 const LOG_LINES = 40;
 
@@ -45,10 +45,14 @@ export function viewOf(parts: FormatParts, config: RoomLiveConfig, state: GiaiSt
     };
   }
 
-  const { stage, entrants, turns, ranking, proposal, next } = run;
+  const { stage, entrants, queue, turns, proposal, ties, next } = run;
   const person = people(parts, config);
-  const published = ownValue(results, stage.id)?.advanced;
-  const going = stage.kind === 'nghi' || stage.advance === 'all' ? [] : (published ?? proposal);
+  const present = new Set(config.giai.contestants.map(({ id }) => id));
+  const published = ownValue(results, stage.id)?.advanced.filter((id) => present.has(id));
+  const ranking = published ? asPublished(run.ranking, published) : run.ranking;
+  const chosen = published ?? proposal;
+  const sendsNobodyHome = stage.advance === 'all' && chosen.length >= ranking.length;
+  const going = stage.kind === 'nghi' || sendsNobodyHome ? [] : chosen;
   const goingIds = new Set(going);
   const performed = new Set(turns.map(({ performer }) => performer));
   const turn = turns.find(({ roundId }) => roundId === state.roundId);
@@ -56,9 +60,9 @@ export function viewOf(parts: FormatParts, config: RoomLiveConfig, state: GiaiSt
   return {
     ...whole,
     stage: stageView(stage, state.stage, stages.length),
-    turn: turn ? { ...turnView(turn, turns, board), of: state.queue.length, contestant: person(turn.performer) } : null,
+    turn: turn ? { ...turnView(turn, turns, board), of: queue.length, contestant: person(turn.performer) } : null,
     next: phase === 'turn' || next === null ? null : person(next),
-    queue: state.queue.map((id) => ({ ...person(id), done: performed.has(id) })),
+    queue: queue.map((id) => ({ ...person(id), done: performed.has(id) })),
     ranking: ranking.map(({ id, score, turns }, index) => ({
       ...person(id),
       place: index + 1,
@@ -68,9 +72,15 @@ export function viewOf(parts: FormatParts, config: RoomLiveConfig, state: GiaiSt
       going: goingIds.has(id),
     })),
     going: going.length,
-    ties: published ? [] : tiedAtCut(ranking, going),
+    ties: published ? [] : ties,
     advanced: published?.map(person) ?? null,
   };
+}
+
+/** What was announced stands: those who go on are ahead, in the order in which viewers saw them. */
+function asPublished(ranking: readonly StageScore[], published: readonly string[]): StageScore[] {
+  const rows = new Map(ranking.map((row) => [row.id, row]));
+  return [...new Set([...published, ...rows.keys()])].flatMap((id) => rows.get(id) ?? []);
 }
 
 function stageView(stage: GiaiStage, index: number, count: number): GiaiStageView {

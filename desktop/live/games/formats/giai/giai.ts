@@ -52,6 +52,7 @@ export class Giai implements RoundFormat {
     const state = this.#withQueue(roomId, {
       sessionId,
       startedAt: timers.now(),
+      lastRoundBefore: ledger.sessions.lastRound(sessionId)?.id ?? 0,
       stage: 0,
       phase: 'ready',
       queue: [],
@@ -69,11 +70,11 @@ export class Giai implements RoundFormat {
   /** Null: the next of the queue. Answers the id of the turn's round. */
   giaiTurnStart(roomId: string, contestantId: string | null): number {
     const { rounds } = this.#parts;
-    const { state, stage, next } = this.#run(roomId, ['ready', 'between']);
+    const { state, stage, queue, next } = this.#run(roomId, ['ready', 'between']);
     if (stage.kind !== 'tung') refuse('Chặng này không tính điểm, không có lượt thi.');
     rounds.assertNothingRuns(roomId, state.sessionId, 'giai');
     const id = contestantId ?? next ?? refuse('Mọi thí sinh của chặng đã thi. Bấm Kết thúc chặng.');
-    assertQueued(state, id);
+    assertQueued(queue, id);
     return rounds.openRound(state.sessionId, 'giai', stage.turnSec, {
       stageId: stage.id,
       contestantId: id,
@@ -101,16 +102,16 @@ export class Giai implements RoundFormat {
   }
 
   giaiSkip(roomId: string, contestantId: string): void {
-    const { state } = this.#run(roomId, ['ready', 'between', 'turn']);
-    assertQueued(state, contestantId);
-    const queue = [...state.queue.filter((id) => id !== contestantId), contestantId];
+    const { state, queue: before } = this.#run(roomId, ['ready', 'between', 'turn']);
+    assertQueued(before, contestantId);
+    const queue = [...before.filter((id) => id !== contestantId), contestantId];
     this.#save(roomId, { ...state, queue }, `Dời xuống cuối · ${this.#name(roomId, contestantId)}`);
   }
 
   giaiReorder(roomId: string, first: readonly string[] | null): void {
-    const { state } = this.#run(roomId, ['ready', 'between', 'turn']);
-    if (!first || !isChoice(first, state.queue)) refuse('Thứ tự không hợp lệ.');
-    this.#save(roomId, { ...state, queue: [...new Set([...first, ...state.queue])] }, 'MC đổi thứ tự lên sân');
+    const { state, queue } = this.#run(roomId, ['ready', 'between', 'turn']);
+    if (!first || !isChoice(first, queue)) refuse('Thứ tự không hợp lệ.');
+    this.#save(roomId, { ...state, queue: [...new Set([...first, ...queue])] }, 'MC đổi thứ tự lên sân');
   }
 
   /** The points count in her latest turn of the stage, running or ended. */
@@ -201,12 +202,13 @@ export class Giai implements RoundFormat {
     return this.#match.of(roomId) !== null;
   }
 
-  /** The contestants and stages that have a turn or a result in the running tournament. */
+  /** The contestants and stages that have a turn, a place in the queue or a result in the running tournament. */
   spentIds(roomId: string): string[] {
     const state = this.#match.of(roomId);
     if (!state) return [];
     const rounds = countedRounds(this.#core.ledger, state);
     return [
+      ...state.queue,
       ...rounds.flatMap((round) => [contestantOf(round), String(round.config.stageId)]),
       ...Object.entries(state.results).flatMap(([stageId, { advanced }]) => [stageId, ...advanced]),
     ];
@@ -288,7 +290,7 @@ export class Giai implements RoundFormat {
   }
 }
 
-function assertQueued({ queue }: GiaiState, contestantId: string): void {
+function assertQueued(queue: readonly string[], contestantId: string): void {
   if (!queue.includes(contestantId)) refuse('Thí sinh này không thi ở chặng này.');
 }
 

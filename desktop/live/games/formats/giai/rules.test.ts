@@ -28,19 +28,31 @@ test('a stage ranks them, and tells who goes on and who is level at the cut', ()
     [{ n: 2 }, 'c1=5 c3=3 c2=3 c4=1 c5=0', 'c1 c3', 'c3 c2'],
     [{ n: 3, tie: 'list' }, 'c1=5 c2=3 c3=3 c4=1 c5=0', 'c1 c2 c3', ''],
     [{ advance: 'min', min: 4, retake: 'best' }, 'c1=5 c4=4 c3=3 c2=3 c5=0', 'c1 c4', ''],
-    [{ advance: 'top-team', n: 1, start: 'part' }, 'c1=6.5 c3=4.5 c5=4.5 c2=3.5 c4=1', 'c1 c5', 'c3 c5'],
+    [{ advance: 'top-team', n: 1, start: 'part' }, 'c1=6.5 c3=4.5 c5=4.5 c2=3.5 c4=1', 'c1 c5', ''],
     [{ advance: 'all', start: 'carry' }, 'c5=9 c1=8 c3=6 c2=4 c4=1', 'c5 c1 c3 c2 c4', ''],
   ];
   for (const [fields, ...expected] of cases) {
     const rules = stage(fields);
     const ranking = rankStage(rules, stageScores(rules, entrants, turns));
     const going = advancers(rules, ranking, teamOf);
-    const found = [ranking.map(({ id, score }) => `${id}=${score}`), going, tiedAtCut(ranking, going)];
+    const found = [ranking.map(({ id, score }) => `${id}=${score}`), going, tiedAtCut(rules, ranking, going, teamOf)];
     assert.deepEqual(
       found.map((list) => list.join(' ')),
       expected,
     );
   }
+});
+
+test('with a cut in each team, only members of one team are level at it', () => {
+  const rules = stage({ advance: 'top-team', n: 1 });
+  const ranked = (scores: Record<string, number>) =>
+    Object.entries(scores).map(([id, score]) => ({ id, score, turns: 1, at: 1 }));
+  const tied = (scores: Record<string, number>) => {
+    const teamOf = ([team = '']: string) => team;
+    return tiedAtCut(rules, ranked(scores), advancers(rules, ranked(scores), teamOf), teamOf);
+  };
+  assert.deepEqual(tied({ red1: 10, red2: 10, blue1: 5, blue2: 2 }), ['red1', 'red2']);
+  assert.deepEqual(tied({ red1: 10, red2: 5, blue1: 5, blue2: 2 }), []);
 });
 
 test('a pasted list is read as spreadsheets write it', () => {

@@ -4,18 +4,22 @@ import { ownValue } from '../../../ledger/rules.ts';
 import type { LedgerRound } from '../../../ledger/sessions.ts';
 import { type Turn, turnOf } from '../turn-rules.ts';
 import type { GiaiState } from './giai-state.ts';
-import { advancers, type Entrant, rankStage, type StageScore, stageScores } from './stage-rules.ts';
+import { advancers, type Entrant, rankStage, type StageScore, stageScores, tiedAtCut } from './stage-rules.ts';
 
 /** A stage as it stands now. */
 export interface StageRun {
   stage: GiaiStage;
   entrants: Entrant[];
+  /** The entrants in the order in which they go on stage. Empty for a stage without scores. */
+  queue: string[];
   /** Those that count, oldest first. */
   turns: Turn[];
   /** Empty for a stage without scores. */
   ranking: StageScore[];
   /** Who goes on, unless the MC decides otherwise. */
   proposal: string[];
+  /** Those who are level on both sides of the proposal's cut. */
+  ties: string[];
   /** The first of the queue without a turn. */
   next: string | null;
 }
@@ -30,18 +34,27 @@ export function stageRun(ledger: GiftLedger, setup: GiaiSetup, state: GiaiState)
   const turnsOf = turnsByStage(ledger, state);
   const entrants = entrantsOf(setup, state, turnsOf)(stage);
   const turns = turnsOf(stage);
-  const next = state.queue.find((id) => !turns.some(({ performer }) => performer === id)) ?? null;
-  if (stage.kind === 'nghi') return { stage, entrants, turns, ranking: [], proposal: entrants.map(idOf), next };
+  const ids = entrants.map(idOf);
+  if (stage.kind === 'nghi') {
+    return { stage, entrants, queue: [], turns, ranking: [], proposal: ids, ties: [], next: null };
+  }
+  const queue = currentQueue(state.queue, ids);
+  const next = queue.find((id) => !turns.some(({ performer }) => performer === id)) ?? null;
   const ranking = rankStage(stage, stageScores(stage, entrants, turns));
   const teams = new Map(setup.contestants.map(({ id, team }) => [id, team]));
-  return { stage, entrants, turns, ranking, proposal: advancers(stage, ranking, (id) => teams.get(id) ?? ''), next };
+  const teamOf = (id: string) => teams.get(id) ?? '';
+  const proposal = advancers(stage, ranking, teamOf);
+  return { stage, entrants, queue, turns, ranking, proposal, ties: tiedAtCut(stage, ranking, proposal, teamOf), next };
 }
 
 /** The rounds of the run's turns that count. */
-export function countedRounds(ledger: GiftLedger, { sessionId, startedAt, voids }: GiaiState): LedgerRound[] {
+export function countedRounds(ledger: GiftLedger, state: GiaiState): LedgerRound[] {
+  const { sessionId, startedAt, lastRoundBefore, voids } = state;
+  const isOwn = (round: LedgerRound) =>
+    lastRoundBefore === undefined ? round.startedAt >= startedAt : round.id > lastRoundBefore;
   return ledger.sessions
     .rounds(sessionId)
-    .filter((round) => round.mode === 'giai' && round.startedAt >= startedAt && !voids.includes(round.id));
+    .filter((round) => round.mode === 'giai' && isOwn(round) && !voids.includes(round.id));
 }
 
 export function contestantOf({ config }: LedgerRound): string {
@@ -51,6 +64,12 @@ export function contestantOf({ config }: LedgerRound): string {
 /** Under which name the ledger books the MC's points for her. */
 export function contestantKey(id: string): string {
   return `giai:${id}`;
+}
+
+/** Contestants come and go while their stage runs: who is gone is passed over, and who is new comes last. */
+function currentQueue(stored: readonly string[], entrants: readonly string[]): string[] {
+  const present = new Set(entrants);
+  return [...new Set([...stored, ...entrants])].filter((id) => present.has(id));
 }
 
 function turnsByStage(ledger: GiftLedger, state: GiaiState): (stage: GiaiStage) => Turn[] {

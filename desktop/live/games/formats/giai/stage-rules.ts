@@ -65,11 +65,20 @@ export function advancers(stage: GiaiStage, ranking: readonly StageScore[], team
   return ranking.filter(goesOn).map(({ id }) => id);
 }
 
-/** All who are level with the last one in, when some of them are out: the MC has to decide. */
-export function tiedAtCut(ranking: readonly StageScore[], going: readonly string[]): string[] {
-  const cut = ranking.find(({ id }) => id === going.at(-1))?.score;
-  const level = ranking.filter(({ score }) => score === cut).map(({ id }) => id);
-  return level.every((id) => going.includes(id)) ? [] : level;
+/** All who are level with the last one in, when some of them are out: the MC has to decide. Each team has a cut of its own. */
+export function tiedAtCut(
+  { advance }: GiaiStage,
+  ranking: readonly StageScore[],
+  going: readonly string[],
+  teamOf: (id: string) => string,
+): string[] {
+  const isIn = ({ id }: StageScore) => going.includes(id);
+  const rivals = Map.groupBy(ranking, ({ id }) => (advance === 'top-team' ? teamOf(id) : ''));
+  return [...rivals.values()].flatMap((ranked) => {
+    const cut = ranked.findLast(isIn)?.score;
+    const level = ranked.filter(({ score }) => score === cut);
+    return level.every(isIn) ? [] : level.map(({ id }) => id);
+  });
 }
 
 /** The same seed gives the same order, also after a restart. */
