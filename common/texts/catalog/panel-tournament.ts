@@ -151,6 +151,13 @@ export const panelTournament: readonly Entry[] = [
     "The tournament's list of contestants will be empty.",
     '比赛的选手名单将被清空。',
   ],
+  ['Bỏ khỏi giải đang chạy?', 'Remove from the running tournament?', '从进行中的比赛移除？'],
+  [
+    'Đã có lượt thi, có chỗ trong thứ tự lên sân hoặc trong danh sách đi tiếp: {0}. Bỏ đi là mất điểm trong giải này, thêm lại cũng không lấy lại được.',
+    'With a turn, a place in the running order or among those who advance: {0}. Points in this tournament are lost for good, even if the contestant is added again.',
+    '已有回合、已在上场顺序或晋级名单中：{0}。移除后本次比赛的分数将永久丢失，重新添加也无法恢复。',
+  ],
+  ['Bỏ khỏi giải', 'Remove', '移除'],
   ['Đã xóa danh sách thí sinh.', 'Contestant list cleared.', '选手名单已清空。'],
   [
     'Phòng chưa có phần chơi Giải đấu: bấm + Thêm phần chơi ở dòng Phần chơi trước.',

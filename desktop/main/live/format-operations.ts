@@ -106,6 +106,8 @@ export function formatOperations(
           return giai.giaiClose(roomId);
         case 'paste':
           return giaiSetups.giaiPaste(roomId, asText(text), replace === true);
+        case 'involved':
+          return giaiSetups.giaiInvolved(roomId, asText(text));
         case 'templates':
           return giaiSetups.giaiTemplates();
         case 'save-template':

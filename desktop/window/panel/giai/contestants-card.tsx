@@ -9,6 +9,9 @@ import { pasteDialog } from './setup-dialogs.tsx';
 import type { SetupEditor } from './setup-editor.ts';
 import { contestantsOf, newContestant, withChange } from './setup-edits.ts';
 
+/** How many a question names. */
+const MOST_NAMES = 12;
+
 export function ContestantsCard({ editor }: { editor: SetupEditor }) {
   const { ctx, draft } = editor;
   const { contestants } = draft.value;
@@ -126,8 +129,11 @@ function Cells({ editor, contestant, dancerOptions }: RowProps) {
     // Another room or phần chơi may have a contestant of this id.
     if (picture && draft.key === key) draft.set(changed({ photo: picture.ref }), tr('Đã đặt ảnh cho {0}.', [name]));
   };
-  const remove = () =>
+  const remove = async () => {
+    const { key } = draft;
+    if (!(await mayLeave(editor, { id })) || draft.key !== key) return;
     draft.set({ contestants: draft.value.contestants.filter((other) => other.id !== id) }, tr('Đã bỏ {0}.', [name]));
+  };
   const avatar = photo ? ctx.overlayUrl(`avatar/u/${photo}`) : ctx.dancerById(dancerId)?.avatar;
   return (
     <>
@@ -168,7 +174,7 @@ function Cells({ editor, contestant, dancerOptions }: RowProps) {
         class="danger quiet only-icon"
         action="giai-remove"
         title={tr('Bỏ thí sinh này')}
-        // The next row moves under the pointer, and nothing asks.
+        // The next row moves under the pointer, and mostly nothing asks.
         onClick={({ detail }) => detail < 2 && remove()}
       >
         ✕
@@ -180,7 +186,7 @@ function Cells({ editor, contestant, dancerOptions }: RowProps) {
 async function paste(editor: SetupEditor): Promise<void> {
   const { ctx } = editor;
   const pasted = await pasteDialog(ctx);
-  if (!pasted) return;
+  if (!pasted || (pasted.replace && !(await mayLeave(editor, pasted)))) return;
   await editor.handOver(
     (roomId) => ctx.live.giai(roomId, 'paste', pasted),
     ({ contestants }) => tr('Danh sách có {0} thí sinh.', [contestants.length]),
@@ -193,9 +199,33 @@ function addDancers({ ctx, draft }: SetupEditor): void {
   else draft.set({ contestants: [...draft.value.contestants, ...added] }, tr('Đã thêm {0} Dancer.', [added.length]));
 }
 
-async function clear({ draft }: SetupEditor): Promise<void> {
+async function clear(editor: SetupEditor): Promise<void> {
+  const { draft } = editor;
   if (draft.value.contestants.length === 0) return;
-  if (await confirmDialog(tr('Xóa hết thí sinh?'), tr('Danh sách thí sinh của giải sẽ trống.'), tr('Xóa hết'), true)) {
-    draft.set({ contestants: [] }, tr('Đã xóa danh sách thí sinh.'));
-  }
+  const ask = () =>
+    confirmDialog(tr('Xóa hết thí sinh?'), tr('Danh sách thí sinh của giải sẽ trống.'), tr('Xóa hết'), true);
+  if (await mayLeave(editor, {}, ask)) draft.set({ contestants: [] }, tr('Đã xóa danh sách thí sinh.'));
+}
+
+/**
+ * Asks before somebody leaves who has a part in the running tournament: the contestant of this id, those whom a new list
+ * lacks, or all. `otherwise` answers when there is none.
+ */
+async function mayLeave(
+  { ctx, draft, isRunning }: SetupEditor,
+  { id, text }: { id?: string; text?: string },
+  otherwise: () => boolean | Promise<boolean> = () => true,
+): Promise<boolean> {
+  if (!isRunning) return otherwise();
+  const involved = await ctx.act(() => ctx.live.giai(ctx.getRoomId(), 'involved', { text }));
+  if (!involved) return false;
+  const leaving = draft.value.contestants.filter((row) => involved.includes(row.id) && (id ?? row.id) === row.id);
+  if (leaving.length === 0) return otherwise();
+  const names = leaving.slice(0, MOST_NAMES).map(({ name }) => name);
+  if (leaving.length > MOST_NAMES) names.push(`+${leaving.length - MOST_NAMES}`);
+  const message = tr(
+    'Đã có lượt thi, có chỗ trong thứ tự lên sân hoặc trong danh sách đi tiếp: {0}. Bỏ đi là mất điểm trong giải này, thêm lại cũng không lấy lại được.',
+    [names.join(', ')],
+  );
+  return confirmDialog(tr('Bỏ khỏi giải đang chạy?'), message, tr('Bỏ khỏi giải'), true);
 }

@@ -1,4 +1,9 @@
-import { GIAI_LIMITS, type GiaiSetup, type GiaiStage } from '../../../../../common/live/game-settings.ts';
+import {
+  GIAI_LIMITS,
+  type GiaiContestant,
+  type GiaiSetup,
+  type GiaiStage,
+} from '../../../../../common/live/game-settings.ts';
 import type { GiaiTemplateRow } from '../../../../../common/live/giai.ts';
 import { isRecord } from '../../../../../common/record-checks.ts';
 import { cut, refuse } from '../../../checks.ts';
@@ -9,6 +14,9 @@ import type { Giai } from './giai.ts';
 import { contestantsFromText, type PastedContestant } from './pasted-list.ts';
 
 const MOST_TEMPLATES = 30;
+
+/** Without an id until the list is saved, when she is new. */
+type PastedOrKnown = PastedContestant & Partial<GiaiContestant>;
 
 interface GiaiTemplate extends Pick<GiaiSetup, 'name' | 'rows' | 'showScores' | 'cut'> {
   id: string;
@@ -101,20 +109,36 @@ export class GiaiSetups {
     return this.#rooms.setRoomConfig(roomId, { giai: { ...boardOf(template), stages: template.stages } }).giai;
   }
 
-  /** A row with the code of a contestant brings her up to date; she keeps her id, picture and Dancer. */
+  /** Whoever is in the list already keeps her id, picture and Dancer: by her code, and in a new list also by her name. */
   giaiPaste(roomId: string, text: string, replace = false): GiaiSetup {
+    return this.#rooms.setRoomConfig(roomId, { giai: { contestants: this.#pasted(roomId, text, replace) } }).giai;
+  }
+
+  /**
+   * The ids of those who have a turn, a place in the queue or in a published list of the running tournament. `text`: only
+   * those who would go if it took the place of the list.
+   */
+  giaiInvolved(roomId: string, text: string): string[] {
+    const staying = new Set(text ? this.#pasted(roomId, text, true).map(({ id }) => id) : []);
+    const spent = new Set(this.#giai.spentIds(roomId));
+    const { contestants } = this.#rooms.roomConfig(roomId).giai;
+    return contestants.flatMap(({ id }) => (spent.has(id) && !staying.has(id) ? id : []));
+  }
+
+  #pasted(roomId: string, text: string, replace: boolean): PastedOrKnown[] {
     const rows = contestantsFromText(text);
     if (rows.length === 0) refuse('Không đọc được thí sinh nào. Dán các dòng Tên | Mã | Đội | Điểm đầu vào.');
-    const contestants: PastedContestant[] = replace ? [] : [...this.#rooms.roomConfig(roomId).giai.contestants];
+    const { contestants: before } = this.#rooms.roomConfig(roomId).giai;
+    const contestants: PastedOrKnown[] = replace ? [] : [...before];
     for (const row of rows) {
       const place = contestants.findIndex(({ code }) => code !== '' && code === row.code);
       const known = contestants[place];
-      if (known) contestants[place] = { ...known, ...row, team: row.team || known.team };
+      if (known) contestants[place] = upToDate(known, row);
       else contestants.push(row);
       // It will be refused, and a whole sheet pasted by mistake would hold up the live for seconds.
       if (contestants.length > GIAI_LIMITS.contestants) break;
     }
-    return this.#rooms.setRoomConfig(roomId, { giai: { contestants } }).giai;
+    return replace ? recognised(contestants, before) : contestants;
   }
 
   #all(): GiaiTemplate[] {
@@ -130,6 +154,25 @@ export class GiaiSetups {
     this.#core.config.set('giaiTemplates', templates);
     return this.giaiTemplates();
   }
+}
+
+function upToDate(known: PastedOrKnown, row: PastedContestant): PastedOrKnown {
+  return { ...known, ...row, code: row.code || known.code, team: row.team || known.team };
+}
+
+/** The rows of a new list as those whom they name in the one before. Nobody is taken twice, and a code goes before a name. */
+function recognised(rows: readonly PastedContestant[], before: readonly GiaiContestant[]): PastedOrKnown[] {
+  const left = new Set(before);
+  const take = (isShe: (known: GiaiContestant) => boolean) => {
+    const known = [...left].find(isShe);
+    if (known) left.delete(known);
+    return known;
+  };
+  const byCode = rows.map((row) => (row.code ? take(({ code }) => code === row.code) : undefined));
+  return rows.map((row, index) => {
+    const known = byCode[index] ?? take(({ name }) => name === row.name);
+    return known ? upToDate(known, row) : row;
+  });
 }
 
 function boardOf({ rows, showScores, cut }: GiaiSetup | GiaiTemplate) {

@@ -48,7 +48,7 @@ test('points and people are carried along the chain, past the acts without score
   giai.giaiReview(ROOM);
   assert.throws(() => giai.giaiPublish(ROOM, ['c1', 'c1']), /Danh sách đi tiếp không hợp lệ/);
   giai.giaiPublish(ROOM, ['c2', 'c1']);
-  assert.deepEqual([board(), view().ties, view().scene], [['A 1200+', 'C 11', 'B 11+'], [], 'announce']);
+  assert.deepEqual([board(), view().ties, view().scene], [['A 1200+', 'B 11+', 'C 11'], [], 'announce']);
   assert.deepEqual(
     view().advanced?.map(({ id }) => id),
     ['c1', 'c2'],
@@ -119,19 +119,50 @@ test('the MC arranges the queue, gives points and undoes turns', (t) => {
   assert.notEqual(room.view().round?.endedAt, null);
 });
 
-test('a newcomer never inherits the turns of one who was removed', (t) => {
-  const { room, giai, giaiSetups, turn, board } = openGiai(t, [{ name: 'Một', advance: 'all' }]);
+test('who leaves is called up no more, and who comes late comes last, without the turns of those before her', (t) => {
+  const { room, giai, giaiSetups, view, turn, board, queue } = openGiai(t, [{ name: 'Một', advance: 'all' }]);
   const ids = ({ contestants }: { contestants: { id: string }[] }) => contestants.map(({ id }) => id);
   giai.giaiStart(ROOM);
+  giai.giaiSkip(ROOM, 'c2');
   turn('c1', 7);
-  const others = room.view().config.giai.contestants.slice(1);
-  assert.deepEqual(ids(room.set({ giai: { contestants: [...others, { name: 'D' }] } }).giai), ['c2', 'c3', 'c4']);
-  assert.deepEqual(board(), ['B 0', 'C 0', 'D 0']);
+  const others = room.view().config.giai.contestants.slice(2);
+  assert.deepEqual(ids(room.set({ giai: { contestants: [{ name: 'D' }, ...others] } }).giai), ['c4', 'c3']);
+  assert.deepEqual([board(), queue(), view().next?.name], [['D 0', 'C 0'], ['C', 'D'], 'C']);
+  assert.throws(() => giai.giaiTurnStart(ROOM, 'c2'), /không thi ở chặng này/);
+  giai.giaiReorder(ROOM, ['c4']);
+  turn(null, 1);
+  assert.deepEqual(
+    [board(), queue()],
+    [
+      ['D 1', 'C 0'],
+      ['D', 'C'],
+    ],
+  );
   giai.giaiReview(ROOM);
   giai.giaiPublish(ROOM, ['c3']);
-  assert.deepEqual(ids(giaiSetups.giaiPaste(ROOM, 'E\nF', true)), ['c2', 'c4']);
+  assert.deepEqual(ids(giaiSetups.giaiPaste(ROOM, 'E\nF', true)), ['c2', 'c5']);
+  assert.deepEqual(view().advanced, []);
   giai.giaiClose(ROOM);
-  assert.deepEqual(ids(giaiSetups.giaiPaste(ROOM, 'E\nF', true)), ['c1', 'c2']);
+  assert.deepEqual(ids(giaiSetups.giaiPaste(ROOM, 'G\nH', true)), ['c1', 'c2']);
+});
+
+test('a list pasted again keeps everybody who is still in it', (t) => {
+  const { room, giai, giaiSetups, turn, board } = openGiai(t, [{ name: 'Một' }]);
+  room.set({
+    giai: { contestants: [{ name: 'A', code: '1', dancerId: 'an' }, { name: 'B' }, { name: 'B' }, { name: 'C' }] },
+  });
+  assert.deepEqual(giaiSetups.giaiInvolved(ROOM, ''), []);
+  giai.giaiStart(ROOM);
+  for (const points of [3, 4, 5, 6]) turn(null, points);
+  assert.deepEqual(giaiSetups.giaiInvolved(ROOM, 'A'), ['c2', 'c3', 'c4']);
+  const list = 'C,1\nB ,2\nB\nB\nA';
+  assert.deepEqual(giaiSetups.giaiInvolved(ROOM, list), ['c4']);
+  const { contestants } = giaiSetups.giaiPaste(ROOM, list, true);
+  assert.deepEqual(
+    contestants.map(({ id, name, code, dancerId }) => [id, name, code, dancerId].join()),
+    ['c1,C,1,an', 'c2,B,2,', 'c3,B,,', 'c5,B,,', 'c6,A,,'],
+  );
+  assert.deepEqual(board(), ['B 5+', 'B 4+', 'C 3+', 'B 0+', 'A 0+']);
 });
 
 test('a new stage never inherits the turns or the result of one that was removed', (t) => {

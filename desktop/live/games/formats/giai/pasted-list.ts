@@ -48,7 +48,8 @@ function unquote(cell: string): string {
   return cell
     .trim()
     .replace(/^"(.*)"$/s, '$1')
-    .replaceAll('""', '"');
+    .replaceAll('""', '"')
+    .replace(/\s+/g, ' ');
 }
 
 /** "1.000" and "1,000" are a thousand, "1,5" is one and a half. */
