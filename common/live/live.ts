@@ -75,7 +75,7 @@ export interface WidgetLinks {
   widgetCloud: CloudWidgetStatus | null;
   /** Null unless this PC knows a cloud widget service. */
   cloudWidget: { available: true } | null;
-  /** Null before the first push to the chosen server. */
+  /** Null until the chosen server has answered a push. */
   widgetSync: WidgetSync | null;
   widgetRelay: WidgetRelayView;
 }

@@ -8,8 +8,11 @@ export type WidgetRelayView = { mode: 'cloud' } | { url: string; hasKey: boolean
 
 /** What became of a room's last push. */
 export type WidgetSync =
-  /** The server takes `pictures`, and among them the layers of Solo packs (`skins`). */
-  | { ok: true; at: number; pictures: boolean; skins: boolean }
+  /**
+   * The server takes `pictures`, and among them the layers of Solo packs (`skins`). `refused`: why it doesn't take all
+   * that the room shows.
+   */
+  | { ok: true; at: number; pictures: boolean; skins: boolean; refused?: string }
   /** `pending`: a change waits for the end of the pause. */
   | { ok: false; failedAt: number; message: string; pending?: true };
 

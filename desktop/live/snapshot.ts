@@ -56,8 +56,8 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     presets: live.presets.presetsView(roomId),
     giaiTemplates: live.formats.giaiSetups.giaiTemplates(),
     skins: live.skins.list(),
-    relayCards: live.push.relayCards(extras.profileBorder.cards),
-    relaySolo: live.push.relaySolo(live.skins.soloSkin(config.solo.skin)),
+    relayCards: live.push.relayCards(roomId, extras.profileBorder.cards),
+    relaySolo: live.push.relaySolo(roomId, live.skins.soloSkin(config.solo.skin)),
   };
   if (!session) return { ...room, session };
 

@@ -135,6 +135,11 @@ export const panelModes: readonly Entry[] = [
     '图片包在本机 OBS 链接中显示。挂件服务器的版本还不支持图片包：更新服务器前，LIVE Studio 链接显示 CSS 外观。',
   ],
   [
+    'Bộ hình hiện ở liên kết OBS trên PC này; liên kết LIVE Studio hiện giao diện CSS. {0}',
+    'The pack shows on the OBS link on this PC; the LIVE Studio link shows the CSS look. {0}',
+    '图片包显示在本机的 OBS 链接中；LIVE Studio 链接显示 CSS 外观。{0}',
+  ],
+  [
     'Bộ hình hiện ở liên kết OBS trên PC này. Bộ có ảnh quá 12 MB hoặc thiếu tệp nên không gửi lên máy chủ widget được: liên kết LIVE Studio vẫn hiện giao diện CSS.',
     "The pack shows on the OBS link on this PC. It has a picture over 12 MB or a missing file, so it can't be sent to the widget server: the LIVE Studio link keeps the CSS look.",
     '图片包在本机 OBS 链接中显示。包内有图片超过 12 MB 或缺少文件，无法发送到挂件服务器：LIVE Studio 链接仍显示 CSS 外观。',

@@ -168,6 +168,28 @@ export const widgetsAndGifts: readonly Entry[] = [
   ],
   ['Đã tắt máy chủ widget.', 'Widget server turned off.', '挂件服务器已关闭。'],
   ['Máy chủ widget chưa nhận: {0}', 'Widgets not sent: {0}', '挂件未送达：{0}'],
+  ['Máy chủ này không nhận widget.', "This server doesn't take widgets.", '此服务器不接收挂件。'],
+  ['Máy chủ widget chưa nhận hết ảnh: {0}', 'Not all pictures were taken: {0}', '部分图片未被接收：{0}'],
+  [
+    'Không đọc được khóa đã lưu của máy chủ widget. Hãy nhập lại khóa.',
+    "The widget server's saved key can't be read. Enter the key again.",
+    '无法读取已保存的挂件服务器密钥，请重新输入密钥。',
+  ],
+  [
+    'PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.',
+    "This PC isn't set up for Tolvrin Cloud. Choose Own server.",
+    '本机尚未接入 Tolvrin 云端，请选择自有服务器。',
+  ],
+  [
+    'PC này chưa được nối với đám mây Tolvrin: widget đi qua máy chủ công ty.',
+    "This PC isn't set up for Tolvrin Cloud: the widgets go through the company's server.",
+    '本机尚未接入 Tolvrin 云端：挂件通过公司服务器传送。',
+  ],
+  [
+    'Đám mây Tolvrin không biết phòng này. Hãy kiểm tra tài khoản TikTok của phòng.',
+    "Tolvrin Cloud doesn't know this room. Check the room's TikTok account.",
+    'Tolvrin 云端不认识此房间，请检查房间的 TikTok 账号。',
+  ],
   [
     'Đang lấy liên kết LIVE Studio từ máy chủ…',
     'Getting the LIVE Studio link from the server…',

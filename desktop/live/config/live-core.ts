@@ -19,6 +19,8 @@ export type LiveServiceEvents = {
   idols: [change: { memberId: string }];
   /** A run of the central sync has ended. */
   sync: [status: SyncStatus];
+  /** The server that shows a room to LIVE Studio has begun to take its widgets, or to fail. */
+  relay: [change: { roomId: string }];
   /** A sentence for the MC. */
   warning: [message: string];
 };

@@ -44,18 +44,31 @@ export function onlyPictures(state: OverlayState, sent: ReadonlySet<string>): Ov
   return { ...shown, skins: { ...state.skins, solo: null, ...(soloFiles.length > 0 && { soloFiles }) } };
 }
 
-/** Null for a pack that stays on this PC. */
-export function publicSolo(skin: SoloSkinView | null, pictures: PublicPictures): RelaySolo | null {
+/** Null for a pack that stays on this PC, or of which the server refuses a picture. */
+export function publicSolo(
+  skin: SoloSkinView | null,
+  pictures: PublicPictures,
+  refused: ReadonlyMap<string, string> = new Map(),
+): RelaySolo | null {
   const pack = publicPack(skin, pictures, null);
-  if (!pack) return null;
+  if (!pack || pack.files.some(({ key }) => refused.has(key))) return null;
   const bytes = pack.files.reduce((sum, file) => sum + file.bytes, 0);
   return { id: pack.skin.id, version: pack.skin.version, files: pack.files.length, bytes };
 }
 
 /** Without `pictures` every card is blank. */
-export function publicCards(cards: readonly ProfileCardView[], pictures: PublicPictures | null): ProfileCardView[] {
-  const replace = pictures ? listingIn(new Map(), pictures) : () => null;
-  return cards.map((card) => cardWithPictures(card, replace));
+export function publicCards(
+  cards: readonly ProfileCardView[],
+  pictures: PublicPictures | null,
+  refused: ReadonlyMap<string, string>,
+): ProfileCardView[] {
+  const find = pictures ? listingIn(new Map(), pictures) : () => null;
+  return cards.map((card) =>
+    cardWithPictures(card, (...picture) => {
+      const url = find(...picture);
+      return url && !refused.has(keyOf(url)) ? url : null;
+    }),
+  );
 }
 
 /** A pack with its files, first those that a widget shows now. Null unless every one of them may go. */

@@ -57,6 +57,7 @@ export async function startLiveSide({
   });
   live.on('gift', (cue) => send({ kind: 'gift', ...cue }));
   live.on('changed', ({ roomId }) => send({ kind: 'changed', roomId }));
+  live.on('relay', ({ roomId }) => send({ kind: 'changed', roomId }));
   live.on('status', (status) => send({ kind: 'status', status }));
   live.on('warning', (message) => send({ kind: 'warning', message }));
   live.on('idols', ({ memberId }) => send({ kind: 'changed', roomId: null, memberId }));

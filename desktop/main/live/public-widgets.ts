@@ -62,6 +62,7 @@ export function startCloudUplink({ rooms, push }: LiveService): CloudUplink | nu
       base,
       auth: (roomId) => quietly(() => credentials.get(rooms.roomConfig(roomId).account || roomId)) ?? null,
       onReady: (roomId) => push.serverReady(roomId),
+      onLost: (roomId) => push.serverLost(roomId),
     });
   } catch (error) {
     console.error('Widget đám mây:', errorMessage(error));

@@ -1,6 +1,6 @@
 import { pictureTimeoutMs, type WidgetPicture, type WidgetPushPayload } from '../../../common/live/widget-push.ts';
-import type { CloudUplink } from '../../live/widgets/cloud/cloud-uplink.ts';
-import type { WidgetServerChoice } from '../../live/widgets/push/widget-server-choice.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import type { WidgetServer, WidgetServerChoice } from '../../live/widgets/push/widget-server-choice.ts';
 import { askWidgetServer, type WidgetTransport, widgetError } from '../../live/widgets/push/widget-transport.ts';
 import { isLocal } from '../connection/connection-file.ts';
 import type { Connections } from '../connection/connections.ts';
@@ -9,20 +9,27 @@ const PUSH_TIMEOUT_MS = 15_000;
 const SESSION_TIMEOUT_MS = 60_000;
 
 const WRONG_KEY = 'Khóa kết nối máy chủ widget không đúng.';
+const NO_CLOUD = 'PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.';
+
+/** Takes the states and the pictures of rooms. */
+interface WidgetTaker {
+  push(roomId: string, payload: WidgetPushPayload): unknown;
+  upload(roomId: string, picture: WidgetPicture): Promise<unknown>;
+}
 
 export interface UplinkOptions {
   connections: Connections;
   /** Where the user wants widgets served, as the live service knows it. */
   destination: Pick<WidgetServerChoice, 'widgetCloud' | 'widgetRelayTarget'>;
   /** Null unless the cloud widget service is configured. */
-  cloud: Pick<CloudUplink, 'push' | 'upload'> | null;
+  cloud: WidgetTaker | null;
 }
 
 /** Carries the live side's data to the servers that take it: the chosen widget server, else the connected company's. */
 export class Uplinks implements WidgetTransport {
   readonly #connections: Connections;
   readonly #destination: UplinkOptions['destination'];
-  readonly #cloud: UplinkOptions['cloud'];
+  readonly #cloud: WidgetTaker | null;
 
   constructor({ connections, destination, cloud }: UplinkOptions) {
     this.#connections = connections;
@@ -37,35 +44,63 @@ export class Uplinks implements WidgetTransport {
     return server.request('PUT', `/api/live/sessions/${sessionId}`, json, options);
   }
 
+  hasServer(): boolean {
+    return this.#widgetServer() !== null;
+  }
+
   async pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown> {
-    if (this.#cloud && this.#destination.widgetCloud()) return this.#cloud.push(roomId, payload);
-    return this.#put(`/api/live/widget/${roomId}`, payload, 'application/json', PUSH_TIMEOUT_MS);
+    return (await this.#widgetServer()?.push(roomId, payload)) ?? null;
   }
 
   async pushPicture(roomId: string, picture: WidgetPicture): Promise<unknown> {
-    if (this.#cloud && this.#destination.widgetCloud()) return this.#cloud.upload(roomId, picture);
-    const { kind, name, type, data } = picture;
-    return this.#put(`/api/live/widget/${roomId}/asset/${kind}/${name}`, data, type, pictureTimeoutMs(picture));
+    return (await this.#widgetServer()?.upload(roomId, picture)) ?? null;
   }
 
-  async #put(route: string, body: WidgetPushPayload | Uint8Array, type: string, timeoutMs: number): Promise<unknown> {
-    const relay = this.#destination.widgetRelayTarget();
-    if (!relay) {
-      const { config, server } = this.#connections.current;
-      if (isLocal(config)) return null;
-      return server.request('PUT', route, body, { timeoutMs, headers: { 'Content-Type': type } });
+  #widgetServer(): WidgetTaker | null {
+    const wantsCloud = this.#destination.widgetCloud();
+    if (wantsCloud && this.#cloud) return this.#cloud;
+    const own = this.#destination.widgetRelayTarget();
+    if (own) return relayOf((...request) => putToOwn(own, ...request));
+    const { config, server } = this.#connections.current;
+    if (!isLocal(config)) {
+      return relayOf((route, body, type, timeoutMs) =>
+        server.request('PUT', route, body, { timeoutMs, headers: { 'Content-Type': type } }),
+      );
     }
-    // No header can carry what a Vietnamese keyboard makes of a typed key, and the refusal would quote it.
-    if (/[^!-\u00ff]/.test(relay.key)) throw new Error(WRONG_KEY);
-    const { ok, status, reply } = await askWidgetServer(relay.url + route, {
-      method: 'PUT',
-      headers: { Authorization: `Bearer ${relay.key}`, 'Content-Type': type },
-      body: body instanceof Uint8Array ? body : JSON.stringify(body),
-      timeoutMs,
-    });
-    if (status === 401) throw new Error(WRONG_KEY);
-    // A page that answers anything with 200 has taken nothing.
-    if (!ok || reply === null) throw widgetError(reply, `Máy chủ widget trả lỗi ${status}`);
-    return reply;
+    if (wantsCloud) throw new Error(NO_CLOUD);
+    return null;
   }
+}
+
+type Put = (route: string, body: WidgetPushPayload | Uint8Array, type: string, timeoutMs: number) => Promise<unknown>;
+
+/** The widget relay of a company server. */
+function relayOf(put: Put): WidgetTaker {
+  const send: Put = async (...request) => {
+    const reply = await put(...request);
+    // A web page answers anything with 200, and takes nothing.
+    if (!isRecord(reply)) throw new Error('Máy chủ này không nhận widget.');
+    return reply;
+  };
+  return {
+    push: (roomId, payload) => send(`/api/live/widget/${roomId}`, payload, 'application/json', PUSH_TIMEOUT_MS),
+    upload(roomId, picture) {
+      const { kind, name, type, data } = picture;
+      return send(`/api/live/widget/${roomId}/asset/${kind}/${name}`, data, type, pictureTimeoutMs(picture));
+    },
+  };
+}
+
+async function putToOwn({ url, key }: WidgetServer, ...[route, body, type, timeoutMs]: Parameters<Put>) {
+  // No header can carry what a Vietnamese keyboard makes of a typed key, and the refusal would quote it.
+  if (/[^!-\u00ff]/.test(key)) throw new Error(WRONG_KEY);
+  const { ok, status, reply } = await askWidgetServer(url + route, {
+    method: 'PUT',
+    headers: { Authorization: `Bearer ${key}`, 'Content-Type': type },
+    body: body instanceof Uint8Array ? body : JSON.stringify(body),
+    timeoutMs,
+  });
+  if (status === 401) throw new Error(WRONG_KEY);
+  if (!ok) throw widgetError(status, reply, `Máy chủ widget trả lỗi ${status}`);
+  return reply;
 }

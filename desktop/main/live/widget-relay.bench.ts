@@ -52,7 +52,7 @@ async function measure(): Promise<void> {
       giftDancers: Object.fromEntries(ids.map((id, index) => [index + 100, id])),
       gameplayGifts: Array.from({ length: 12 }, (_, index) => ({ giftId: index, show: 'both', durationSec: 60 })),
     });
-    live.push.startWidgetUplink({ pushWidget: push, pushPicture: async () => null });
+    live.push.startWidgetUplink({ hasServer: () => true, pushWidget: push, pushPicture: async () => null });
     await timeGifts(live, () => live.gifts.simulate('phong', { giftId: '100', members: ids }));
 
     // An address that isn't TikTok's is looked at with every push, and never asked.

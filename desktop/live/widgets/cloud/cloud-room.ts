@@ -34,6 +34,7 @@ export interface CloudRoomOptions {
   /** Asked before each new attempt; null: the room has been dropped. */
   renew(): CloudWidgetCredential | null;
   onReady(): void;
+  onLost(): void;
 }
 
 /** One room's socket to the cloud widget service, opened again and again until the room is dropped. */
@@ -101,8 +102,7 @@ export class CloudRoom {
     try {
       this.#follow(new WebSocket(address, { headers: credentialHeaders(credential) }));
     } catch (error) {
-      this.#error = errorMessage(error);
-      this.#retry();
+      this.#lose(errorMessage(error));
     }
   }
 
@@ -118,9 +118,8 @@ export class CloudRoom {
       if (socket !== this.#socket) return;
       this.#socket = null;
       this.#isReady = false;
-      this.#error = CLOSED_REASON[code] ?? this.#error ?? 'Mất kết nối máy chủ widget đám mây.';
       if (code === STOPPED_BY_OPERATOR) this.#backoffMs = BACKOFF_MS.stopped;
-      this.#retry();
+      this.#lose(CLOSED_REASON[code] ?? this.#error ?? 'Mất kết nối máy chủ widget đám mây.');
     });
   }
 
@@ -155,6 +154,13 @@ export class CloudRoom {
     this.#iconsSent = icons;
     this.#socket?.send(`{"t":"state","state":${state}}`);
     this.#sentAt = this.#options.timers.now();
+  }
+
+  #lose(error: string): void {
+    const isNews = error !== this.#error;
+    this.#error = error;
+    this.#retry();
+    if (isNews) this.#options.onLost();
   }
 
   #retry(): void {

@@ -14,15 +14,17 @@ async function openUplink(t: TestContext) {
   const timers = new TestTimers();
   const given = { credential: { bearer: 'bi-mat', nonce: 'n1', roomKey: 'phòng 1' } as CloudWidgetCredential | null };
   const ready: string[] = [];
+  const lost: string[] = [];
   const uplink = new CloudUplink({
     base: cloud.url,
     auth: () => given.credential,
     onReady: (roomId) => ready.push(roomId),
+    onLost: (roomId) => lost.push(roomId),
     timers,
   });
   t.after(() => uplink.close());
   const push = (state: object, iconUrls = {}) => uplink.push('phong', { state, iconUrls });
-  return { cloud, timers, given, ready, uplink, push };
+  return { cloud, timers, given, ready, lost, uplink, push };
 }
 
 test('states go once a second at most, the latest first, and the gifts’ pictures only when they are new', async (t) => {
@@ -67,7 +69,7 @@ test('states go once a second at most, the latest first, and the gifts’ pictur
 });
 
 test('a lost socket is opened again after longer and longer waits, and a silent one is given up', async (t) => {
-  const { cloud, timers, uplink, push } = await openUplink(t);
+  const { cloud, timers, lost, uplink, push } = await openUplink(t);
   const setTimer = t.mock.method(timers, 'setTimer');
   /** Ends the connection, and answers how long the room waits before the next. */
   const lose = async (end: () => void) => {
@@ -85,6 +87,7 @@ test('a lost socket is opened again after longer and longer waits, and a silent 
   timers.pass(30_000);
   await until(() => status()?.error === LOST && cloud.open() === 0);
   assert.throws(() => push({}), { message: LOST });
+  assert.deepEqual(lost, ['phong']);
   timers.pass(1000);
   const waits = [];
   for (const code of [4409, 1011, 1011, 1011, 1011, 4410, 1011]) {
@@ -132,7 +135,8 @@ test('a room whose credential changes or goes is dropped, also when it pushes no
   given.credential = null;
   timers.pass(30_000);
   await until(() => cloud.closes.length === 2);
-  assert.deepEqual([cloud.closes, uplink.status('phong'), push({})], [['1000 done', '1000 done'], null, null]);
+  assert.deepEqual([cloud.closes, uplink.status('phong')], [['1000 done', '1000 done'], null]);
+  assert.throws(() => push({}), /^Error: Đám mây Tolvrin không biết phòng này/);
   await assert.rejects(uplink.rotate('phong'), { message: 'Phòng này chưa có liên kết widget đám mây.' });
 });
 

@@ -16,6 +16,7 @@ import { CloudRoom } from './cloud-room.ts';
 /** How often the credentials of rooms that push nothing are looked at. */
 const SWEEP_MS = 30_000;
 
+const UNKNOWN_ROOM = 'Đám mây Tolvrin không biết phòng này. Hãy kiểm tra tài khoản TikTok của phòng.';
 const NO_CLOUD_LINK = 'Phòng này chưa có liên kết widget đám mây.';
 
 export interface CloudUplinkOptions {
@@ -25,6 +26,8 @@ export interface CloudUplinkOptions {
   auth(roomId: string): CloudWidgetCredential | null;
   /** The service has accepted a room: its next push is answered. */
   onReady(roomId: string): void;
+  /** A room's connection is lost, or didn't come about: its next push tells why. */
+  onLost(roomId: string): void;
   timers?: Timers;
 }
 
@@ -39,13 +42,19 @@ export class CloudUplink {
     this.#keepSweeping();
   }
 
-  /** Null until the service has accepted the room; fails with the reason while its connection is lost. */
+  /** Null until the service has accepted the room; fails with the reason while it doesn't, or its connection is lost. */
   push(roomId: string, payload: WidgetPushPayload): WidgetPushReply | null {
-    const credential = this.#credential(roomId);
-    if (!credential) return null;
-    const { base, timers, onReady } = this.#options;
+    const credential = this.#credential(roomId) ?? refuse(UNKNOWN_ROOM);
+    const { base, timers, onReady, onLost } = this.#options;
     const open = () =>
-      new CloudRoom({ base, credential, timers, renew: () => this.#renew(roomId), onReady: () => onReady(roomId) });
+      new CloudRoom({
+        base,
+        credential,
+        timers,
+        renew: () => this.#renew(roomId),
+        onReady: () => onReady(roomId),
+        onLost: () => onLost(roomId),
+      });
     return entryOf(this.#rooms, roomId, open).push(payload);
   }
 
@@ -123,5 +132,5 @@ export class CloudUplink {
 }
 
 function cloudError(reply: unknown, status: number): Error {
-  return widgetError(reply, `Máy chủ widget trả lỗi ${status}.`);
+  return widgetError(status, reply, `Máy chủ widget trả lỗi ${status}.`);
 }

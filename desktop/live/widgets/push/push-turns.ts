@@ -7,22 +7,25 @@ const PUSH_DELAY_MS = 300;
 /** The pause after a failure. */
 export const RETRY_MS = 30_000;
 
-/** What a server takes; null when there was nothing to push. */
-export type PushOutcome = { pictures: boolean; skins: boolean } | null;
+/** What a server takes; `waiting` while nobody has taken the push; null when nothing was pushed. */
+export type PushOutcome = { pictures: boolean; skins: boolean } | 'waiting' | null;
 
 /** When one room is pushed: soon after a change, one push at a time, and after a failure once more when a pause is over. */
 export class PushTurns {
   readonly #timers: Timers;
   readonly #push: () => Promise<PushOutcome>;
+  readonly #onEnd: () => void;
   #status: WidgetSync | null = null;
   /** Until the next push: the short delay or the pause. */
   #timer: Timer | undefined;
   #isPaused = false;
   #running: { again: boolean; isOutdated: boolean } | null = null;
 
-  constructor(timers: Timers, push: () => Promise<PushOutcome>) {
+  /** `onEnd`: a push has ended, and `status` tells how. */
+  constructor(timers: Timers, push: () => Promise<PushOutcome>, onEnd: () => void) {
     this.#timers = timers;
     this.#push = push;
+    this.#onEnd = onEnd;
   }
 
   get status(): WidgetSync | null {
@@ -54,11 +57,14 @@ export class PushTurns {
     this.#running = running;
     try {
       const outcome = await this.#push();
-      if (outcome && !running.isOutdated) this.#status = { ok: true, at: this.#timers.now(), ...outcome };
+      if (outcome && !running.isOutdated) {
+        this.#status = outcome === 'waiting' ? null : { ok: true, at: this.#timers.now(), ...outcome };
+      }
     } catch (error) {
       if (!running.isOutdated) this.#pause(errorMessage(error));
     }
     this.#running = null;
+    this.#onEnd();
     if (running.again) this.schedule();
   }
 

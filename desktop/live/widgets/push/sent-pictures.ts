@@ -1,3 +1,4 @@
+import { HttpError } from '../../../../common/http-error.ts';
 import type { PictureUpload } from '../public-pictures.ts';
 
 /** How long a picture waits after so many failures in a row. */
@@ -12,12 +13,17 @@ export class SentPictures {
   /** The pictures of the room's latest state, by key. */
   #wanted: ReadonlyMap<string, PictureUpload> = new Map();
   readonly #inFlight = new Set<string>();
-  readonly #failed = new Map<string, { count: number; retryAt: number }>();
+  /** `refusal`: the server's own words; null when it wasn't reached. */
+  readonly #failed = new Map<string, { count: number; retryAt: number; refusal: string | null }>();
   /** How many answers in a row lacked a picture that had been taken. */
   readonly #lost = new Map<string, number>();
 
-  constructor(now: () => number) {
+  /** Until its first answer only the server knows what it has kept from the run before: all counts as sent. */
+  #isGuess: boolean;
+
+  constructor(now: () => number, { takesPictures }: { takesPictures: boolean }) {
     this.#now = now;
+    this.#isGuess = takesPictures;
   }
 
   /** The keys that a state may name. */
@@ -25,19 +31,29 @@ export class SentPictures {
     return this.#sent;
   }
 
+  /** Why the server refuses pictures of the latest state, by key. */
+  refusals(): ReadonlyMap<string, string> {
+    const failed = [...this.#failed].filter(([key]) => this.#wanted.has(key));
+    return new Map(failed.flatMap(([key, { refusal }]) => (refusal === null ? [] : [[key, refusal]])));
+  }
+
   want(pictures: readonly PictureUpload[]): void {
     this.#wanted = new Map(pictures.map((picture) => [picture.key, picture]));
+    if (this.#isGuess) this.#sent = new Set(this.#wanted.keys());
   }
 
   /** For a server that takes no pictures. */
   forget(): void {
+    this.#isGuess = false;
     this.#sent.clear();
     this.want([]);
   }
 
   /** Takes in the answer to a state that named these pictures. */
   answered(named: Iterable<string>, missing: ReadonlySet<unknown>): void {
-    for (const key of named) {
+    const isFirst = this.#isGuess;
+    this.#isGuess = false;
+    for (const key of isFirst ? [] : named) {
       if (!missing.has(key)) {
         this.#lost.delete(key);
         continue;
@@ -45,7 +61,7 @@ export class SentPictures {
       const before = this.#lost.get(key) ?? 0;
       this.#lost.set(key, before + 1);
       // A server that keeps losing a picture would otherwise get it without end.
-      if (before > 0) this.#postpone(key, before);
+      if (before > 0) this.#postpone(key, before, null);
     }
     // The server drops what the state no longer names.
     this.#sent = new Set([...this.#sent].filter((key) => this.#wanted.has(key) && !missing.has(key)));
@@ -69,8 +85,9 @@ export class SentPictures {
       if (!(await send(picture))) return;
       this.#failed.delete(key);
       this.#sent.add(key);
-    } catch {
-      this.#postpone(key, (this.#failed.get(key)?.count ?? 0) + 1);
+    } catch (error) {
+      const refusal = error instanceof HttpError ? error.message : null;
+      this.#postpone(key, (this.#failed.get(key)?.count ?? 0) + 1, refusal);
     }
   }
 
@@ -79,8 +96,8 @@ export class SentPictures {
     return after === null || after.some((frame) => this.#sent.has(frame));
   }
 
-  #postpone(key: string, count: number): void {
-    this.#failed.set(key, { count, retryAt: this.#now() + pictureRetryMs(count) });
+  #postpone(key: string, count: number, refusal: string | null): void {
+    this.#failed.set(key, { count, retryAt: this.#now() + pictureRetryMs(count), refusal });
   }
 }
 

@@ -3,21 +3,25 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setImmediate as otherWork } from 'node:timers/promises';
+import { HttpError } from '../../../../common/http-error.ts';
 import type { OverlayState } from '../../../../common/live/overlay-state.ts';
 import { namedPictures, PICTURE_KINDS } from '../../../../common/live/widget-push.ts';
 import { shippedFile } from '../../../../common/node/shipped-files.ts';
 import { INVALID_WIDGET_SERVER, WIDGET_SERVER_HINT } from '../../../../common/texts/long-texts.ts';
-import { openLive } from '../../testing/open-live.ts';
+import { openLive, testProtect } from '../../testing/open-live.ts';
 import { writeFramePack, writeSoloPack } from '../../testing/packs.ts';
 import { until } from '../../testing/until.ts';
+import type { WidgetTransport } from './widget-transport.ts';
 
 const KEY = 'khoa-cua-may-chu-widget-0001';
 const SAMPLE = readFileSync(shippedFile('desktop/live/reference-sample.png'));
 
 /** A live service whose room pushes to a server that does as the test says. */
 function openPush(t: TestContext) {
-  const { live, timers, dir } = openLive(t);
+  const opened = openLive(t);
+  const { live, timers, dir } = opened;
   const server = {
+    exists: true,
     states: [] as OverlayState[],
     held: new Set<string>(),
     uploads: 0,
@@ -26,7 +30,8 @@ function openPush(t: TestContext) {
     take: async (key: string): Promise<unknown> => server.held.add(key),
   };
   live.rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }], giftDancers: { hoa: 'lan' } });
-  live.push.startWidgetUplink({
+  const transport: WidgetTransport = {
+    hasServer: () => server.exists,
     pushWidget(roomId, { state }) {
       server.states.push(state as OverlayState);
       const missing = [...namedPictures(JSON.stringify(state))].filter((key) => !server.held.has(key));
@@ -36,7 +41,8 @@ function openPush(t: TestContext) {
       server.uploads += 1;
       return server.take(`${kind}/${name}`);
     },
-  });
+  };
+  live.push.startWidgetUplink(transport);
   return {
     live,
     dir,
@@ -53,6 +59,11 @@ function openPush(t: TestContext) {
       return live.avatars.setDancerAvatars([{ id: 'lan', avatar }], () => live.emit('changed', { roomId: 'phong' }));
     },
     shown: () => server.states.at(-1)?.dancers[0],
+    restart() {
+      const next = opened.restart();
+      next.push.startWidgetUplink(transport);
+      return next;
+    },
   };
 }
 
@@ -154,6 +165,74 @@ test('a Solo pack shows when it is there whole, a plate follows its frame, and a
   assert.partialDeepStrictEqual(live.snapshot('phong').relaySolo, { id: 'san-khau', version: 1, files: 4 });
 });
 
+test('after a restart the first state names all that the server has kept, and the next one what it really has', async (t) => {
+  const { live, dir, server, pass, setPicture, restart } = openPush(t);
+  await live.skins.importFolder(await writeSoloPack(join(dir, 'solo')));
+  await setPicture(1);
+  live.rooms.setRoomConfig('phong', { solo: { skin: 'san-khau' } });
+  const shows = (state = server.states.at(-1)) => [state?.skins.solo?.id, Boolean(state?.dancers[0]?.avatar)];
+  while (shows()[0] !== 'san-khau') await pass(1000);
+  const uploads = server.uploads;
+
+  server.states.length = 0;
+  restart();
+  await pass(2000);
+  assert.deepEqual([server.states.map(shows), server.uploads], [[['san-khau', true]], uploads]);
+
+  const [lost = ''] = [...server.held].filter((key) => key.startsWith('skin/'));
+  server.held.delete(lost);
+  server.states.length = 0;
+  restart();
+  await pass(700);
+  assert.deepEqual(server.states.map(shows), [
+    ['san-khau', true],
+    [undefined, true],
+  ]);
+  while (shows()[0] !== 'san-khau') await pass(1000);
+  assert.equal(server.uploads, uploads + 1);
+});
+
+test('the window is told once when a room’s server fails, recovers or refuses pictures, and no push comes of it', async (t) => {
+  const { live, server, pass, setPicture } = openPush(t);
+  let news = 0;
+  live.on('relay', () => news++);
+  const told = async () => {
+    await pass(500);
+    return [news, live.push.widgetState('phong')] as const;
+  };
+  const change = () => live.emit('changed', { roomId: 'phong' });
+  server.exists = false;
+  assert.deepEqual([(await told())[1], server.states.length], [null, 0]);
+  server.exists = true;
+  server.answer = async () => null;
+  change();
+  assert.equal((await told())[1], null);
+  news = 0;
+  server.answer = async (reply) => reply;
+  change();
+  assert.partialDeepStrictEqual(await told(), [1, { ok: true }]);
+  change();
+  assert.equal((await told())[0], 1);
+
+  server.answer = () => Promise.reject(new Error('Mất kết nối.'));
+  change();
+  assert.partialDeepStrictEqual(await told(), [2, { ok: false, message: 'Mất kết nối.' }]);
+  server.answer = async (reply) => reply;
+  await pass(30_000);
+  assert.partialDeepStrictEqual(await told(), [3, { ok: true }]);
+
+  const avatar = { source: 'dancer', ref: 'lan' } as const;
+  live.rooms.setRoomConfig('phong', { extras: { profileBorder: { cards: [{ id: 'the00001', avatar }] } } });
+  server.take = () => Promise.reject(new HttpError(409, 'Hết chỗ.'));
+  const isOnCard = () => Boolean(live.snapshot('phong').relayCards[0]?.avatar.url);
+  await setPicture(1);
+  assert.equal(isOnCard(), true);
+  while (server.uploads === 0) await pass(100);
+  const pushes = server.states.length;
+  assert.partialDeepStrictEqual(await told(), [4, { ok: true, refused: 'Hết chỗ.' }]);
+  assert.deepEqual([isOnCard(), server.states.length], [false, pushes]);
+});
+
 test('a picture that fails, or that the server keeps losing, waits before it goes again', async (t) => {
   const { server, pass, setPicture, sendGift, shown } = openPush(t);
   const uploadsAfter = async (ms: number, expected: number) => {
@@ -216,4 +295,9 @@ test('a server of one’s own has a safe address, and a key that is stored prote
   choose(' https://A.example/tolvrin// ', ' ');
   assert.deepEqual(live.push.choice.widgetRelayTarget(), { url: 'https://a.example/tolvrin', key: KEY });
   assert.ok(!readFileSync(join(dir, 'live-config.json'), 'utf8').includes(KEY));
+
+  t.mock.method(testProtect, 'decrypt', () => assert.fail('The key of another PC.'));
+  assert.deepEqual(live.push.choice.widgetRelay(), { url: 'https://a.example/tolvrin', hasKey: false });
+  assert.throws(() => live.push.choice.widgetRelayTarget(), /Hãy nhập lại khóa/);
+  assert.throws(() => choose('https://a.example', ''), badKey);
 });

@@ -53,6 +53,8 @@ export class WidgetPush {
   readonly #roomsWithPictures = new Set<string>();
   /** One picture at a time for the whole PC: the live's own video needs the line. */
   readonly #uploads = new Chain();
+  /** By room, how its server stood when the window was last told. */
+  readonly #told = new Map<string, string>();
   #transport: WidgetTransport | null = null;
   #keepalive: Timer | undefined;
   /** Counts the changes of server: what was begun with an earlier one must not land on this one. */
@@ -83,14 +85,18 @@ export class WidgetPush {
 
   /** The PC now works with another company server. */
   companyChanged(): void {
-    if (this.choice.origin() !== '') return;
-    this.#servers.delete('');
-    this.#startOver();
+    if (this.choice.origin() === '') this.#startOver();
   }
 
   /** The server can be reached: the room is pushed without sitting out a pause. */
   serverReady(roomId: string): void {
     this.#turns.get(roomId)?.reset();
+    this.#told.delete(roomId);
+    this.#schedule(roomId);
+  }
+
+  /** The server is lost: a push finds out why, also in a room where nothing happens. */
+  serverLost(roomId: string): void {
     this.#schedule(roomId);
   }
 
@@ -103,20 +109,23 @@ export class WidgetPush {
   }
 
   widgetState(roomId: string): WidgetSync | null {
-    return this.#turns.get(roomId)?.status ?? null;
+    const status = this.#turns.get(roomId)?.status ?? null;
+    const [refused] = this.#refusals(roomId).values();
+    return status?.ok && refused ? { ...status, refused } : status;
   }
 
-  /** Profile cards as the link for LIVE Studio shows them. */
-  relayCards(cards: readonly ProfileCardView[]): ProfileCardView[] {
+  /** Profile cards as the link for LIVE Studio shows them, once the pictures that are on their way have arrived. */
+  relayCards(roomId: string, cards: readonly ProfileCardView[]): ProfileCardView[] {
     const takes = this.#transport !== null && this.#server().takesPictures !== false;
-    return publicCards(cards, takes ? this.#pictures : null);
+    return publicCards(cards, takes ? this.#pictures : null, this.#refusals(roomId));
   }
 
   /** Null when the link for LIVE Studio shows Solo without this pack. */
-  relaySolo(skin: SoloSkinView | null): RelaySolo | null {
+  relaySolo(roomId: string, skin: SoloSkinView | null): RelaySolo | null {
     if (!skin || !this.#transport) return null;
     const { takesPictures, takesSkins } = this.#server();
-    return takesPictures === false || takesSkins === false ? null : publicSolo(skin, this.#pictures);
+    if (takesPictures === false || takesSkins === false) return null;
+    return publicSolo(skin, this.#pictures, this.#refusals(roomId));
   }
 
   close(): void {
@@ -126,10 +135,12 @@ export class WidgetPush {
     for (const turns of this.#turns.values()) turns.reset();
   }
 
-  /** Forgets the links and the failures of the server before, and pushes every room anew. */
+  /** Forgets what was learnt of the servers, and pushes every room anew. */
   #startOver(): void {
     const { events, config } = this.#core;
     this.#era += 1;
+    this.#servers.clear();
+    this.#told.clear();
     for (const turns of this.#turns.values()) turns.reset();
     // Where that can't be saved, the answers to the pushes replace the links.
     quietly(() => this.choice.forgetWidgetUrls());
@@ -138,7 +149,13 @@ export class WidgetPush {
 
   #schedule(roomId: string): void {
     if (!this.#transport) return;
-    entryOf(this.#turns, roomId, () => new PushTurns(this.#core.timers, () => this.#push(roomId))).schedule();
+    const open = () =>
+      new PushTurns(
+        this.#core.timers,
+        () => this.#push(roomId),
+        () => this.#tell(roomId),
+      );
+    entryOf(this.#turns, roomId, open).schedule();
   }
 
   #keepPicturesAlive(): void {
@@ -148,22 +165,32 @@ export class WidgetPush {
     }, KEEPALIVE_MS);
   }
 
+  /** Tells the window how the room's server stands, if that is news. A `changed` would set off the next push. */
+  #tell(roomId: string): void {
+    const news = JSON.stringify({ ...this.widgetState(roomId), at: 0, failedAt: 0 });
+    if (news === this.#told.get(roomId)) return;
+    this.#told.set(roomId, news);
+    this.#core.events.emit('relay', { roomId });
+  }
+
   async #push(roomId: string): Promise<PushOutcome> {
+    const transport = this.#transport;
+    if (!transport?.hasServer()) return null;
     const era = this.#era;
     const server = this.#server();
     const built = this.#build(roomId, server);
-    if (!built || !this.#transport) return null;
+    if (!built) return null;
     const { pictures } = this.#roomAt(server, roomId);
     pictures.want(built.assets);
     const state = onlyPictures(built.state, pictures.sent);
 
-    const answer = readPushAnswer(await this.#transport.pushWidget(roomId, { state, iconUrls: built.iconUrls }));
-    // Silence says nothing about what a server takes.
-    if (!answer || era !== this.#era) return { pictures: false, skins: false };
+    const answer = readPushAnswer(await transport.pushWidget(roomId, { state, iconUrls: built.iconUrls }));
+    if (era !== this.#era) return null;
+    if (!answer) return 'waiting';
     const { widgetUrl, missing, skins } = answer;
     // A link that can't be saved comes again with the next answer.
     if (widgetUrl && widgetUrl !== this.choice.widgetUrl(roomId)) quietly(() => this.#keepLink(roomId, widgetUrl));
-    this.#picturesAnswered(roomId, server, answer, { state, hasPictures: built.assets.length > 0 });
+    this.#picturesAnswered(roomId, server, answer, state);
     if (missing) this.#uploadPictures(roomId, pictures);
     return { pictures: missing !== null, skins };
   }
@@ -186,33 +213,23 @@ export class WidgetPush {
     }
   }
 
-  #picturesAnswered(
-    roomId: string,
-    server: Server,
-    { missing, skins }: PushAnswer,
-    { state, hasPictures }: { state: object; hasPictures: boolean },
-  ): void {
+  #picturesAnswered(roomId: string, server: Server, { missing, skins }: PushAnswer, state: object): void {
     const room = this.#roomAt(server, roomId);
-    const wasHeldBack = hasPictures && !server.takesPictures;
-    const opensForSkins = skins && !server.takesSkins;
-    server.takesPictures = missing !== null;
+    const takesPictures = missing !== null;
+    const isNews = takesPictures !== Boolean(server.takesPictures) || skins !== Boolean(server.takesSkins);
+    server.takesPictures = takesPictures;
     server.takesSkins = skins;
-    quietly(() => this.choice.keepTakesPictures(server.origin, missing !== null));
-    if (!missing) {
-      room.pictures.forget();
-      return;
-    }
+    quietly(() => this.choice.keepTakesPictures(server.origin, takesPictures));
+    if (missing) room.pictures.answered(namedPictures(JSON.stringify(state)), missing);
+    else room.pictures.forget();
 
-    const named = namedPictures(JSON.stringify(state));
-    room.pictures.answered(named, missing);
     const now = this.#core.timers.now();
-    const isStale = wasHeldBack || missing.size > 0;
-    if (opensForSkins || (isStale && now - room.resentAt >= RETRY_MS)) {
+    if (missing?.size && now - room.resentAt >= RETRY_MS) {
       room.resentAt = now;
       this.#schedule(roomId);
     }
-    // The other rooms were pushed at the same moment, and left their packs at home too.
-    if (opensForSkins) for (const other of this.#roomsWithPictures) this.#schedule(other);
+    // The other rooms, pushed at the same moment, were mistaken too.
+    if (isNews) for (const mistaken of this.#roomsWithPictures) this.#schedule(mistaken);
   }
 
   async #uploadPictures(roomId: string, pictures: SentPictures): Promise<void> {
@@ -223,6 +240,7 @@ export class WidgetPush {
       return era === this.#era && Boolean(await this.#transport?.pushPicture(roomId, picture));
     };
     if (await pictures.upload((job) => this.#uploads.run(job), send)) this.#schedule(roomId);
+    this.#tell(roomId);
   }
 
   #keepLink(roomId: string, url: string): void {
@@ -232,16 +250,22 @@ export class WidgetPush {
 
   #server(): Server {
     const origin = this.choice.origin();
-    return entryOf(this.#servers, origin, () => ({
-      origin,
-      takesPictures: this.choice.takesPictures(origin),
-      takesSkins: undefined,
-      rooms: new Map(),
+    return entryOf(this.#servers, origin, () => {
+      const takesPictures = this.choice.takesPictures(origin);
+      // Most that take pictures take packs too. One that doesn't passes over them, and says so.
+      return { origin, takesPictures, takesSkins: takesPictures, rooms: new Map() };
+    });
+  }
+
+  #roomAt({ rooms, takesPictures = false }: Server, roomId: string) {
+    const { now } = this.#core.timers;
+    return entryOf(rooms, roomId, () => ({
+      pictures: new SentPictures(now, { takesPictures }),
+      resentAt: Number.NEGATIVE_INFINITY,
     }));
   }
 
-  #roomAt({ rooms }: Server, roomId: string) {
-    const { now } = this.#core.timers;
-    return entryOf(rooms, roomId, () => ({ pictures: new SentPictures(now), resentAt: Number.NEGATIVE_INFINITY }));
+  #refusals(roomId: string): ReadonlyMap<string, string> {
+    return this.#server().rooms.get(roomId)?.pictures.refusals() ?? new Map();
   }
 }

@@ -30,24 +30,25 @@ export class WidgetServerChoice {
 
   widgetRelay(): WidgetRelayView {
     if (this.widgetCloud()) return { mode: 'cloud' };
-    const { url, protectedKey } = this.#record('widgetRelay');
-    return typeof url === 'string' ? { url, hasKey: Boolean(protectedKey) } : null;
+    const url = this.#ownUrl();
+    return url === null ? null : { url, hasKey: this.#ownKey() !== null };
   }
 
   widgetCloud(): boolean {
     return this.#record('widgetRelay').mode === 'cloud';
   }
 
-  /** Null unless a server of the user's own is chosen, and its key can be read. */
+  /** Null unless a server of the user's own is chosen. Fails when its key can't be read any more. */
   widgetRelayTarget(): WidgetServer | null {
-    const { url, protectedKey } = this.#record('widgetRelay');
-    const key = readProtectedKey(this.#protect, protectedKey);
-    return typeof url === 'string' && key ? { url, key } : null;
+    const url = this.#ownUrl();
+    if (url === null) return null;
+    const key = this.#ownKey() ?? refuse('Không đọc được khóa đã lưu của máy chủ widget. Hãy nhập lại khóa.');
+    return { url, key };
   }
 
   /** Names the server that pushes go to; empty: the company's. */
   origin(): string {
-    return this.widgetCloud() ? 'cloud' : (this.widgetRelayTarget()?.url ?? '');
+    return this.widgetCloud() ? 'cloud' : (this.#ownUrl() ?? '');
   }
 
   /** A room's link, as its server last told it. */
@@ -79,10 +80,19 @@ export class WidgetServerChoice {
     if (setting.mode === 'cloud') return { mode: 'cloud' };
     const url = readAddress(setting.url);
     const key = typeof setting.key === 'string' ? setting.key.trim() : '';
-    const { protectedKey } = this.#record('widgetRelay');
-    if (!key && protectedKey) return { url, protectedKey };
+    if (!key && this.#ownKey() !== null) return { url, protectedKey: this.#record('widgetRelay').protectedKey };
     if (!/^\S{24,256}$/.test(key)) refuse('Khóa kết nối có ít nhất 24 ký tự, không có khoảng trắng.');
     return { url, protectedKey: protectKey(this.#protect, key) };
+  }
+
+  #ownUrl(): string | null {
+    const { url } = this.#record('widgetRelay');
+    return typeof url === 'string' ? url : null;
+  }
+
+  /** Null also for the key of another user or PC. */
+  #ownKey(): string | null {
+    return readProtectedKey(this.#protect, this.#record('widgetRelay').protectedKey);
   }
 
   #record(name: string): Record<string, unknown> {

@@ -1,9 +1,13 @@
 import { connectionLost } from '../../../../common/connection-lost.ts';
+import { HttpError } from '../../../../common/http-error.ts';
 import type { WidgetPicture, WidgetPushPayload } from '../../../../common/live/widget-push.ts';
 import { isRecord } from '../../../../common/record-checks.ts';
 
-/** Carries widgets to the server that is chosen at that moment. Null for an answer: nobody takes them now. */
+/** Carries widgets to the server that is chosen at that moment. */
 export interface WidgetTransport {
+  /** Fails with the reason when the chosen one can't be used. */
+  hasServer(): boolean;
+  /** Answers null while the server has yet to accept the room. */
   pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown>;
   pushPicture(roomId: string, picture: WidgetPicture): Promise<unknown>;
 }
@@ -27,9 +31,9 @@ export function readPushAnswer(reply: unknown): PushAnswer | null {
   };
 }
 
-/** The reason that a widget server gives for a refusal, else `otherwise`. */
-export function widgetError(reply: unknown, otherwise: string): Error {
-  return new Error((isRecord(reply) && typeof reply.error === 'string' && reply.error) || otherwise);
+/** A widget server's refusal, with the reason that it gives, else `otherwise`. */
+export function widgetError(status: number, reply: unknown, otherwise: string): HttpError {
+  return new HttpError(status, (isRecord(reply) && typeof reply.error === 'string' && reply.error) || otherwise);
 }
 
 export interface WidgetRequest {

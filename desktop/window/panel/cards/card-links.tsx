@@ -2,6 +2,7 @@ import { useMemo } from 'preact/hooks';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import type { LivePageContext } from '../context.ts';
 import { LinkRow } from '../parts/link-row.tsx';
+import { refusedPictures } from '../parts/relay-standing.ts';
 import { LinkPair, lacksRelay, NoWidgetNote, RelayHint } from '../parts/widget-links.tsx';
 import { sourceSize } from './card-rules.ts';
 
@@ -45,6 +46,7 @@ export function CardLinks({ ctx, id }: { ctx: LivePageContext; id: string }) {
 export function SharedLinks({ ctx }: { ctx: LivePageContext }) {
   const snapshot = ctx.snap();
   const { extras, publicOverlayUrl, widgetSync } = snapshot;
+  const refused = refusedPictures(snapshot);
   const url = ctx.overlayUrl(ALL_CARDS);
   return (
     <div class="st-card shared-links link-rows">
@@ -66,6 +68,7 @@ export function SharedLinks({ ctx }: { ctx: LivePageContext }) {
           )}
         </p>
       )}
+      {publicOverlayUrl && refused && <p class="caution">{refused}</p>}
       {lacksRelay(snapshot) && <RelayHint ctx={ctx} />}
     </div>
   );

@@ -3,6 +3,7 @@ import type { LiveSnapshot, WidgetLinks } from '../../../../common/live/live.ts'
 import type { SkinPackSummary } from '../../../../common/live/packs/views.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { packLabel, packName, sizeText, usablePacks } from '../packs/packs.ts';
+import { refusedPictures } from '../parts/relay-standing.ts';
 
 type Known = Pick<LiveSnapshot, 'skins' | 'relaySolo'> &
   Pick<WidgetLinks, 'publicOverlayUrl' | 'widgetSync'> & { config: { solo: Pick<SoloSettings, 'skin'> } };
@@ -75,6 +76,10 @@ function whereShown(snapshot: Known, pack: SkinPackSummary): string {
     return tr(
       'Bộ hình hiện ở liên kết OBS trên PC này. Máy chủ widget đang chạy bản chưa nhận ảnh bộ hình: liên kết LIVE Studio hiện giao diện CSS cho tới khi cập nhật máy chủ.',
     );
+  }
+  const refused = refusedPictures(snapshot);
+  if (snapshot.publicOverlayUrl && !isRelayed(snapshot, pack) && refused) {
+    return tr('Bộ hình hiện ở liên kết OBS trên PC này; liên kết LIVE Studio hiện giao diện CSS. {0}', [refused]);
   }
   if (snapshot.publicOverlayUrl && !isRelayed(snapshot, pack)) {
     return tr(

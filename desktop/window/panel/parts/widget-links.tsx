@@ -1,11 +1,12 @@
 import type { ComponentChildren } from 'preact';
-import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { LinkRow } from './link-row.tsx';
+import { relayStanding } from './relay-standing.ts';
 import { openWidgetRelayDialog } from './widget-server-dialog.tsx';
 
 export interface WidgetLink {
@@ -86,8 +87,8 @@ export function RelayHint({ ctx }: { ctx: LivePageContext }) {
   );
 }
 
-function RelayState({ widgetRelay, widgetCloud, widgetSync }: Snapshot) {
-  if (!widgetRelay) {
+function RelayState(snapshot: Snapshot) {
+  if (!snapshot.widgetRelay) {
     return (
       <p class="hint">
         {tr(
@@ -96,13 +97,9 @@ function RelayState({ widgetRelay, widgetCloud, widgetSync }: Snapshot) {
       </p>
     );
   }
-  if ('mode' in widgetRelay) {
-    if (widgetCloud?.error) return <Badge tone="error">{errorText(widgetCloud.error)}</Badge>;
-    return <Badge tone="info">{tr('Phòng chưa có liên kết đám mây.')}</Badge>;
-  }
-  if (widgetSync?.ok === false) {
-    return <Badge tone="error">{tr('Máy chủ widget chưa nhận: {0}', [errorText(widgetSync.message)])}</Badge>;
-  }
+  const { tone, trouble } = relayStanding(snapshot);
+  if (tone === 'error') return <Badge tone="error">{tr('Máy chủ widget chưa nhận: {0}', [trouble])}</Badge>;
+  if ('mode' in snapshot.widgetRelay) return <Badge tone="info">{tr('Phòng chưa có liên kết đám mây.')}</Badge>;
   return <Badge tone="info">{tr('Đang lấy liên kết LIVE Studio từ máy chủ…')}</Badge>;
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { WidgetRelayView } from '../../../../common/live/widget-server.ts';
-import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
 import { WIDGET_SERVER_EXAMPLE } from '../../../../common/texts/long-texts.ts';
 import { Button, Field, Input } from '../../kit/control-views.tsx';
 import { confirmDialog } from '../../kit/dialog.ts';
@@ -8,6 +8,7 @@ import { Dialog } from '../../kit/dialog-view.tsx';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { LinkRow } from './link-row.tsx';
+import { refusedPictures, relayStanding } from './relay-standing.ts';
 
 type Server = 'cloud' | 'custom' | 'off';
 
@@ -25,7 +26,7 @@ export function openWidgetRelayDialog(ctx: LivePageContext): Promise<unknown> {
 }
 
 function WidgetServer({ ctx, close }: Props) {
-  const { widgetRelay } = ctx.snap();
+  const { widgetRelay, cloudWidget, libraryMode } = ctx.snap();
   const own = widgetRelay && 'url' in widgetRelay ? widgetRelay : null;
   const saved = serverOf(widgetRelay);
   const [server, setServer] = useState(saved);
@@ -112,6 +113,13 @@ function WidgetServer({ ctx, close }: Props) {
           </Field>
         </>
       )}
+      {server === 'cloud' && !cloudWidget && (
+        <p class="caution">
+          {libraryMode === 'company'
+            ? tr('PC này chưa được nối với đám mây Tolvrin: widget đi qua máy chủ công ty.')
+            : tr('PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.')}
+        </p>
+      )}
       {server !== saved && (
         <p class="hint">
           {tr(
@@ -119,8 +127,8 @@ function WidgetServer({ ctx, close }: Props) {
           )}
         </p>
       )}
-      {server === saved && saved === 'cloud' && <CloudState ctx={ctx} close={close} />}
-      {server === saved && saved === 'custom' && <PushState ctx={ctx} />}
+      {server === saved && saved !== 'off' && <RelayState ctx={ctx} />}
+      {server === saved && saved === 'cloud' && <CloudLink ctx={ctx} close={close} />}
     </Dialog>
   );
 }
@@ -130,7 +138,7 @@ function serverOf(relay: WidgetRelayView): Server {
   return 'mode' in relay ? 'cloud' : 'custom';
 }
 
-function CloudState({ ctx, close }: Props) {
+function CloudLink({ ctx, close }: Props) {
   const { widgetCloud: cloud, publicOverlayUrl: link } = ctx.snap();
   const rotate = async () => {
     const message = tr('Liên kết cũ thôi chạy ngay; phải dán liên kết mới vào mọi nguồn LIVE Studio của phòng.');
@@ -138,40 +146,37 @@ function CloudState({ ctx, close }: Props) {
     const notice = tr('Đã đổi liên kết. Dán liên kết mới vào LIVE Studio.');
     if (await ctx.run((roomId) => ctx.live.widgetCloud(roomId, 'rotate'), notice)) close();
   };
+  if (!cloud || !link) return null;
   return (
-    <>
-      <p class="relay-hint">
-        {cloud?.connected ? (
-          <Badge tone="on">{tr('Đã nối · {0} nguồn đang xem', [cloud.viewers])}</Badge>
-        ) : (
-          <Badge tone={cloud?.error ? 'error' : 'info'}>
-            {cloud?.error ? errorText(cloud.error) : tr('Phòng chưa có liên kết đám mây.')}
-          </Badge>
-        )}
-      </p>
-      {link && (
-        <LinkRow
-          label={tr('Liên kết của phòng (thêm ?view=… theo widget; mỗi trang có nút Sao chép sẵn)')}
-          url={link}
-          toast={ctx.toast}
-          primary
-        >
-          <Button class="danger" action="widget-rotate" onClick={rotate}>
-            {tr('Đổi liên kết…')}
-          </Button>
-        </LinkRow>
-      )}
-    </>
+    <LinkRow
+      label={tr('Liên kết của phòng (thêm ?view=… theo widget; mỗi trang có nút Sao chép sẵn)')}
+      url={link}
+      toast={ctx.toast}
+      primary
+    >
+      <Button class="danger" action="widget-rotate" onClick={rotate}>
+        {tr('Đổi liên kết…')}
+      </Button>
+    </LinkRow>
   );
 }
 
-function PushState({ ctx }: Pick<Props, 'ctx'>) {
-  const push = ctx.snap().widgetSync;
+function RelayState({ ctx }: Pick<Props, 'ctx'>) {
+  const snapshot = ctx.snap();
+  const { tone, trouble } = relayStanding(snapshot);
+  const { widgetCloud: cloud } = snapshot;
+  const refused = refusedPictures(snapshot);
+  const text = () => {
+    if (tone === 'error') return tr('Chưa gửi được: {0}', [trouble]);
+    if (tone === 'info') return trouble;
+    return cloud ? tr('Đã nối · {0} nguồn đang xem', [cloud.viewers]) : tr('Máy chủ đã nhận widget');
+  };
   return (
-    <p class="relay-hint">
-      {!push && <Badge tone="info">{tr('Đang chờ gửi lần đầu')}</Badge>}
-      {push?.ok && <Badge tone="on">{tr('Máy chủ đã nhận widget')}</Badge>}
-      {push?.ok === false && <Badge tone="error">{tr('Chưa gửi được: {0}', [errorText(push.message)])}</Badge>}
-    </p>
+    <>
+      <p class="relay-hint">
+        <Badge tone={tone}>{text()}</Badge>
+      </p>
+      {refused && <p class="caution">{refused}</p>}
+    </>
   );
 }
