@@ -184,7 +184,7 @@ export class Rounds {
     const round = sessions.round(sessionId, roundId);
     if (round?.endedAt !== null) return;
     const endedAt = Math.min(at, deadlineOf(round) ?? Number.MAX_SAFE_INTEGER);
-    // The clock of the PC may have been set back since the start.
+    // The ledger refuses an end before the start, and the round would go on for ever.
     sessions.endRound(round.id, { actor, at: Math.max(endedAt, round.startedAt) });
     this.clearRoundTimer(sessionId);
   }
