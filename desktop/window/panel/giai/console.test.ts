@@ -23,10 +23,13 @@ async function step(label: string): Promise<void> {
   await nextAction.filter({ hasText: label }).click();
 }
 
-/** One turn with one gift. A pointer's checks would take most of a minute for sixty of them. */
+/**
+ * One turn with one gift. A pointer's checks would take most of a minute for sixty of them, and the state line's button
+ * waits a second before each step.
+ */
 async function perform(name: string, giftId: string): Promise<void> {
   const press = (label: string) => {
-    const button = document.querySelector<HTMLElement>('[data-role="next"] button');
+    const button = document.querySelector<HTMLElement>('.giai-console .steps button');
     if (button?.textContent !== label) return false;
     button.click();
     return true;
