@@ -90,9 +90,13 @@ export function setSlider(slider: HTMLInputElement, value: number): void {
   lightSlider(slider);
 }
 
-/** Turning the wheel over a row that scrolls only sideways moves it: most mice have no other way. */
+/**
+ * Turning the wheel over a row that scrolls only sideways moves it: most mice have no other way. Over a number that was
+ * typed it scrolls the page, as everywhere; the browser would change the number.
+ */
 export function followWheel(page: Document): void {
   const move = ({ target, deltaX, deltaY }: WheelEvent) => {
+    if (target instanceof HTMLInputElement && target.type === 'number') target.blur();
     const row = target instanceof Element && deltaX === 0 ? target.closest('.sideways, .pads') : null;
     row?.scrollBy({ left: deltaY });
   };

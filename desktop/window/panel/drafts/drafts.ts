@@ -47,6 +47,7 @@ export class Drafts {
   /** The field that is being typed in. */
   #typed: unknown = null;
   #isHoldTold = false;
+  #refusal: string | null = null;
   /** The changes that wait behind a save. */
   #following: Promise<unknown> = Promise.resolve();
 
@@ -58,15 +59,26 @@ export class Drafts {
       delay,
       timers: host.timers,
       hold: () => this.#typed !== null && this.#typed === host.focused(),
-      onState: host.redraw,
+      onState: ({ dirty }) => {
+        if (!dirty) this.#refusal = null;
+        host.redraw();
+      },
       onSaved: () => host.feed.refresh(),
       onError: (error) => {
         const message = errorMessage(error);
-        if (message !== HELD) return host.toast(message, true);
+        if (message !== HELD) {
+          this.#refusal = message;
+          return host.toast(message, true);
+        }
         if (!this.#isHoldTold) host.toast(tr(HELD));
         this.#isHoldTold = true;
       },
     });
+  }
+
+  /** Why the unsaved changes could not be saved, as long as they wait. */
+  get refusal(): string | null {
+    return this.#refusal;
   }
 
   /** Settings that are saved together. */

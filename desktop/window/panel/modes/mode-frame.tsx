@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { Button, Toggle } from '../../kit/control-views.tsx';
 import { Badge, Card } from '../../kit/views.tsx';
 import { PageFrame } from '../parts/page-frame.tsx';
@@ -58,7 +58,7 @@ function SaveBox<Settings extends object>({ edits }: { edits: ModeEdits<Settings
   };
   return (
     <>
-      <span data-role="save-state" data-state={state}>
+      <span data-role="save-state" data-state={state} title={drafts.refusal ? errorText(drafts.refusal) : undefined}>
         {state === 'saving' && <Badge tone="busy">{tr('Đang lưu…')}</Badge>}
         {state === 'dirty' && (
           <Badge tone="warn">{edits.awaitsRoundEnd ? tr('Thay đổi của phần chơi chờ hết vòng') : unsaved}</Badge>

@@ -77,6 +77,26 @@ test('without auto-save a change waits, and is saved into its own phần chơi b
   assert.equal(await field('boutSec').inputValue(), '90');
 });
 
+test('the wheel leaves a typed number alone, and one that can’t be saved is marked and explained', async () => {
+  await panel.show('mode:duel');
+  await field('boutSec').fill('90');
+  await field('boutSec').hover();
+  await page.mouse.wheel(0, 300);
+  await saveState();
+  assert.equal((await config()).duel.boutSec, 90);
+
+  await type('reviveSec', '');
+  const refusal = 'Thời gian hồi sinh phải từ 5 đến 600 giây.';
+  await page.waitForSelector(`[data-role="save-state"][title="${refusal}"]`);
+  assert.deepEqual(
+    await page.locator('.workbench :out-of-range').evaluateAll((fields) => fields.map(({ dataset }) => dataset.field)),
+    ['reviveSec'],
+  );
+  await type('reviveSec', '30');
+  await saveState();
+  assert.equal(await page.locator('[data-role="save-state"]').getAttribute('title'), '');
+});
+
 test('a round holds the settings and their save, but not the gifts', async () => {
   await field('auto-save').uncheck();
   await field('columns').selectOption('4');
