@@ -145,6 +145,11 @@ export const gameMessages: readonly Entry[] = [
     '多人PK正在进行。请先结束本局 PK，再开启自由模式。',
   ],
   [
+    'Đang chạy vòng Sticker Dance hoặc vòng thường. Kết thúc vòng đó trước.',
+    'A Sticker Dance round or a regular round is running. End it first.',
+    '贴纸舞轮次或普通轮次正在进行。请先结束该轮。',
+  ],
+  [
     'Đang có lượt Chế độ tự do. Kết thúc lượt đó trước.',
     'A Free mode turn is running. End it first.',
     '自由模式的回合正在进行，请先结束该回合。',

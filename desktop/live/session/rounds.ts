@@ -115,11 +115,16 @@ export class Rounds {
 
   /** Refuses while something must end before this can start. */
   assertNothingRuns(roomId: string, sessionId: string, opening: GameFormat | 'free'): void {
-    // For a plain round the ledger says the same, after the MC was told which game is in the way.
-    if (opening !== 'free' && this.#core.ledger.sessions.currentRound(sessionId)) refuse('Vòng trước chưa kết thúc.');
+    const isRoundOpen = this.#core.ledger.sessions.currentRound(sessionId) !== null;
+    // For a plain round the ledger says the same, after the MC was told which game is in the way. The tournament's desk
+    // shows no round of the others, so she is told there too.
+    if (isRoundOpen && opening !== 'free' && opening !== 'giai') refuse('Vòng trước chưa kết thúc.');
     for (const name of GAME_FORMATS) {
       const refusal = WAITS_FOR[opening][name];
       if (refusal && this.standing(name, roomId, sessionId)?.underWay) refuse(refusal);
+    }
+    if (isRoundOpen && opening === 'giai') {
+      refuse('Đang chạy vòng Sticker Dance hoặc vòng thường. Kết thúc vòng đó trước.');
     }
   }
 

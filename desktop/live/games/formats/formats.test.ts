@@ -52,6 +52,15 @@ test('one round runs at a time, and an unfinished Duel or Solo keeps the others 
   }
 });
 
+test('the tournament names the game whose round it waits for', (t) => {
+  const games = { free: 'Sticker Dance', duel: 'Duel', solo: 'Solo', multipk: 'Multi-PK', tudo: 'Chế độ tự do' };
+  for (const [game, name] of Object.entries(games)) {
+    const { start } = openGames(t);
+    start[game as keyof typeof games]();
+    assert.throws(start.giai, new RegExp(`${name}.* Kết thúc .+ trước\\.$`));
+  }
+});
+
 test('a match whose round closed just before a crash moves on at the next start, with its split', (t) => {
   const onStage = { duel: ['an', 'binh'], solo: [], multipk: ['an', 'binh', 'chi'], tudo: ['binh'], giai: ['chi'] };
   for (const format of GAME_FORMATS) {
