@@ -81,6 +81,8 @@ export interface WidgetLinks {
 }
 
 interface RoomSnapshot {
+  /** Sentences for the MC of what was lost or can't be read, for as long as it holds. */
+  faults: string[];
   /** How far all times of the live side are ahead of the PC's clock, which was set back. */
   clockAheadMs: number;
   status: LiveStatus;

@@ -73,7 +73,7 @@ export function replaceFileSync(path: string, data: string, patient = true): voi
   }
 }
 
-function renameOverSync(from: string, to: string): void {
+export function renameOverSync(from: string, to: string): void {
   for (const waitMs of WAITS_MS) {
     try {
       renameSync(from, to);

@@ -14,7 +14,7 @@ import { AutoHide } from './games/auto-hide.ts';
 import { Extras } from './games/extras/extras.ts';
 import { Formats } from './games/formats/formats.ts';
 import { Presets } from './games/presets.ts';
-import { GiftLedger } from './ledger/gift-ledger.ts';
+import { type GiftLedger, openLedger } from './ledger/gift-ledger.ts';
 import { AVATAR_KINDS, Avatars } from './pictures/avatars.ts';
 import { IdolPictures, type PictureToPng } from './pictures/idol-pictures.ts';
 import { Reports } from './reports/reports.ts';
@@ -55,6 +55,8 @@ export interface LiveServiceOptions {
 export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly timers: Timers;
   readonly ledger: GiftLedger;
+  /** Where the ledger before it lies, when that was damaged. */
+  readonly damagedLedger: string | undefined;
   readonly config: LiveConfigFile;
   readonly giftTypes: GiftTypes;
   readonly icons: GiftIcons;
@@ -96,7 +98,9 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     for (const kind of AVATAR_KINDS) folder('avatars', kind);
 
     this.config = new LiveConfigFile(join(dir, 'live-config.json'));
-    this.ledger = new GiftLedger(join(dir, 'ledger.sqlite'), timers.now);
+    const { ledger, setAside } = openLedger(join(dir, 'ledger.sqlite'), timers.now);
+    this.ledger = ledger;
+    this.damagedLedger = setAside;
     this.timers = timers;
     // A clock that was set back while the app was closed would keep the next gifts out of a round that goes on.
     timers.notBefore(this.ledger.sessions.latestTime());

@@ -42,6 +42,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
   const gameplay = live.widgets.gameplayView(config, session);
   const extras = live.widgets.extrasView(roomId, live.idols.widgetConfig(config), session, gameplay);
   const room = {
+    faults: live.rooms.faults(roomId),
     clockAheadMs: live.timers.aheadMs(),
     status: live.capture.status(),
     config,

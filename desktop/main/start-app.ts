@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import { errorMessage } from '../../common/error-message.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
 import { errorText, setLocale, tr } from '../../common/texts/i18n.ts';
+import { DamagedReports } from '../../server/reports/report-database.ts';
 import { startServer } from '../../server/start-server.ts';
+import { setAside } from '../live/set-aside.ts';
 import type { Platform, Shell, StartOptions } from '../shell/shell.ts';
 import { ConnectionContext } from './connection/connection-context.ts';
 import { type ConnectionConfig, ConnectionFile, isLocal } from './connection/connection-file.ts';
@@ -74,9 +76,9 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
 
   const file = new ConnectionFile(profileDir, shell.secrets);
   const stored = await running.step(file.read());
-  const { config, token } = isLocal(stored.config)
+  const { config, token, damagedReports } = isLocal(stored.config)
     ? await running.step(startLocalServer(profileDir, stored, running))
-    : stored;
+    : { ...stored, damagedReports: undefined };
   const legacyAddress = stored.config.serverUrl ?? '';
   const connections = new Connections(new ConnectionContext({ profileDir, config, token, legacyAddress }), file);
   await running.step(connections.save().catch(() => {}));
@@ -141,6 +143,7 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
       shell,
       connections,
       language,
+      damagedReports,
       send: (event) => mainWindow.send('live', event),
       saveFile: (options, bytes) => window.saveFile(options, bytes),
       pickFiles: (options) => window.pickFiles(options),
@@ -166,12 +169,19 @@ async function startLocalServer(
   profileDir: string,
   stored: { config: ConnectionConfig; token: string },
   running: Running,
-): Promise<{ config: ConnectionConfig; token: string }> {
+): Promise<{ config: ConnectionConfig; token: string; damagedReports: string | undefined }> {
   const token = stored.token || randomBytes(32).toString('base64url');
   const dataDir = join(profileDir, 'local-server');
   // One launch a profile: a lock found in the folder is left over from a crash.
-  const server = await startServer({ dataDir, token, soleOwner: true });
+  const start = () => startServer({ dataDir, token, soleOwner: true });
+  let damagedReports: string | undefined;
+  const server = await start().catch((error: unknown) => {
+    // They are a copy of what the gift ledger holds.
+    if (!(error instanceof DamagedReports)) throw error;
+    damagedReports = setAside(error.file);
+    return start();
+  });
   running.closeAtEnd('Đóng máy chủ cục bộ', () => server.close());
   await seed(new ServerClient({ serverUrl: server.url, token }));
-  return { config: { ...stored.config, mode: 'local', serverUrl: server.url }, token };
+  return { config: { ...stored.config, mode: 'local', serverUrl: server.url }, token, damagedReports };
 }

@@ -1,4 +1,5 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { isDamage } from '../../common/node/sqlite-damage.ts';
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS sessions (
@@ -36,6 +37,16 @@ CREATE INDEX IF NOT EXISTS gifts_at ON gifts (session_id, at, id);
 CREATE INDEX IF NOT EXISTS parts_gift ON gift_parts (session_id, gift_id);
 `;
 
+/** The reports can't be opened, and have been left as they are. */
+export class DamagedReports extends Error {
+  readonly file: string;
+
+  constructor(file: string, cause: unknown) {
+    super(`Tệp dữ liệu ${file} bị hỏng và được giữ nguyên. Hãy khôi phục tệp từ bản sao lưu.`, { cause });
+    this.file = file;
+  }
+}
+
 /** One connection to the reports' file. Each statement is prepared once. */
 export class ReportDatabase {
   readonly #db: DatabaseSync;
@@ -47,7 +58,7 @@ export class ReportDatabase {
       this.#db.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; ${SCHEMA}`);
     } catch (error) {
       this.#db.close();
-      throw error;
+      throw isDamage(error) ? new DamagedReports(file, error) : error;
     }
   }
 

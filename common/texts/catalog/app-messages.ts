@@ -58,6 +58,31 @@ export const appMessages: readonly Entry[] = [
   ['Cấu hình thu quà không hợp lệ.', 'Invalid gift collection settings.', '礼物接收设置无效。'],
   ['Phiên không hợp lệ.', 'Invalid session.', '场次无效。'],
   [
+    'Sổ quà {0} bị hỏng. Hãy mở lại ứng dụng để ghi quà vào sổ mới. Bản sao lưu nằm trong thư mục sao-luu.',
+    'The gift ledger {0} is damaged. Open the app again to book gifts in a new one. The backups are in the folder sao-luu.',
+    '礼物账本 {0} 已损坏。请重新打开应用，礼物将记入新账本。备份位于 sao-luu 文件夹。',
+  ],
+  [
+    'Sổ quà cũ bị hỏng và được cất ở {0}. Quà được ghi vào sổ mới. Bản sao lưu nằm trong {1}.',
+    'The old gift ledger is damaged and was moved to {0}. Gifts are booked in a new one. The backups are in {1}.',
+    '旧礼物账本已损坏，已移至 {0}。礼物将记入新账本。备份位于 {1}。',
+  ],
+  [
+    'Thay đổi chưa chia sẻ của các phòng và danh sách âm thanh đã nhập bị hỏng. Tệp cũ được cất ở {0}. Bản sao imports.json của từng ngày nằm trong {1}.',
+    "The rooms' unshared changes and the list of imported sounds are damaged. The old file was moved to {0}. Each day's copy of imports.json is in {1}.",
+    '房间未共享的更改和已导入声音的列表已损坏。旧文件已移至 {0}。每天的 imports.json 备份位于 {1}。',
+  ],
+  [
+    'Dữ liệu thống kê của PC bị hỏng và được cất ở {0}. Bản sao lưu nằm trong {1}.',
+    "This PC's report data is damaged and was moved to {0}. The backups are in {1}.",
+    '此电脑的统计数据已损坏，已移至 {0}。备份位于 {1}。',
+  ],
+  [
+    'Tệp kết nối {0} bị hỏng và được giữ nguyên. Hãy chép lại tệp từ bản sao lưu trong {1}, hoặc xóa tệp để kết nối lại.',
+    'The connection file {0} is damaged and was left untouched. Copy it back from a backup in {1}, or delete it to connect anew.',
+    '连接文件 {0} 已损坏，未作改动。请从 {1} 中的备份复制该文件，或删除它后重新连接。',
+  ],
+  [
     'Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở {0}.',
     'The live settings file was damaged: keys, settings and OBS links have to be set up again. The old file was moved to {0}.',
     '直播配置已损坏：需要重新设置密钥、各项设置和 OBS 链接。旧文件已移至 {0}。',

@@ -18,6 +18,8 @@ export const composedMessages: readonly ComposedEntry[] = [
   ...audioEngine
     .filter(([source]) => !source.endsWith('.'))
     .map(([source, en, zh]): ComposedEntry => [`${source}: {0}`, `${en}: {0}`, `${zh}：{0}`, [0]]),
+  ['Không phát được hiệu ứng “{0}”: {1}', 'Could not play the effect “{0}”: {1}', '无法播放音效“{0}”：{1}', [1]],
+  ['Không phát được nhạc “{0}”: {1}', 'Could not play the music “{0}”: {1}', '无法播放音乐“{0}”：{1}', [1]],
   // Another failure
   ['Không đọc được cấu hình live: {0}', 'Could not read the live settings: {0}', '无法读取直播配置：{0}', [0]],
   [
@@ -27,6 +29,14 @@ export const composedMessages: readonly ComposedEntry[] = [
     [0],
   ],
   ['Không ghi được quà vào sổ: {0}', 'Could not write a gift to the ledger: {0}', '无法将礼物写入账本：{0}', [0]],
+  // A live page
+  [
+    'Không đọc được cài đặt của trang “{0}”: đang dùng mặc định. Bản đã lưu được giữ lại cho tới khi đổi cài đặt đó.',
+    'Could not read the settings of the page “{0}”: the defaults are in use. What was saved is kept until you change that setting.',
+    '无法读取“{0}”页面的设置：正在使用默认值。已保存的内容会保留，直到您更改该设置。',
+    [0],
+  ],
+  // A pack
   [
     'Bộ {0} đang lỗi: {1} Nhập lại bộ từ thư mục gốc.',
     'The pack {0} is broken: {1} Import it again from its original folder.',

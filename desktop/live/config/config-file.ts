@@ -1,13 +1,20 @@
-import { readFileSync, renameSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { errorMessage } from '../../../common/error-message.ts';
 import { pause } from '../../../common/node/pause.ts';
 import { replaceFileSync } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { refuse } from '../checks.ts';
-import { localStamp } from '../local-stamp.ts';
+import { setAside } from '../set-aside.ts';
 
 /** The settings of one room as the file holds them. Replaced, never changed. */
 export type StoredRoom = Readonly<Record<string, unknown>>;
+
+/** A stored part of a room that this version can't read: a newer one may have written it. */
+export interface UnreadPart {
+  key: string;
+  /** The live page on which the MC sets it. */
+  page?: string | undefined;
+}
 
 /** What the file holds beside a room's settings: how far its games and tools have come. */
 const STATE_KEYS = [
@@ -103,17 +110,17 @@ function isStateKey(key: string): boolean {
 
 function readConfig(path: string): { config: Record<string, unknown>; setAside?: string } {
   try {
-    const config: unknown = JSON.parse(readPatiently(path) ?? '{}');
+    // An editor may have put a byte order mark before it.
+    const config: unknown = JSON.parse(readPatiently(path)?.replace(/^\ufeff/, '') ?? '{}');
     return isRecord(config) && isRecord(config.rooms ?? {}) ? { config } : refuse('tệp không phải cấu hình.');
   } catch (failure) {
-    const aside = `${path}.${localStamp(Date.now())}.hong`;
     try {
-      renameSync(path, aside);
+      const aside = setAside(path);
+      console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, errorMessage(failure));
+      return { config: {}, setAside: aside };
     } catch {
       throw new Error(`Không đọc được cấu hình live: ${errorMessage(failure)}`);
     }
-    console.error(`Không đọc được cấu hình live, đã cất vào ${aside}:`, errorMessage(failure));
-    return { config: {}, setAside: aside };
   }
 }
 

@@ -1,9 +1,10 @@
 import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
 import type { GameplayGift } from '../../../common/live/sticker-board.ts';
+import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { refuse } from '../checks.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
-import type { StoredRoom } from './config-file.ts';
+import type { StoredRoom, UnreadPart } from './config-file.ts';
 import { normalizeGameplay, savedGameplay, withGroupGifts } from './settings/sticker.ts';
 
 /** What the gifts of a room mean: whose own they are, and which of them order a performance. */
@@ -14,15 +15,15 @@ export function readBindings(stored: StoredRoom): GiftBindings {
   const inGrid = isRecord(stored.sticker) && stored.sticker.showPlays === true;
   const groupGifts: unknown[] = Array.isArray(stored.groupGifts) ? stored.groupGifts : [];
   const gameplay = savedGameplay(stored.gameplayGifts, inGrid ? 'both' : 'widget');
-  return bindings(readOwnGifts(stored.giftDancers), withGroupGifts(gameplay, groupGifts.map(String)));
+  return bindings(readOwnGifts(stored) ?? {}, withGroupGifts(gameplay, groupGifts.map(String)));
 }
 
-function readOwnGifts(stored: unknown): Record<string, string> {
-  try {
-    return normalizeRules({ giftDancers: stored }).giftDancers;
-  } catch {
-    return {};
-  }
+function readOwnGifts({ giftDancers }: StoredRoom): Record<string, string> | null {
+  return quietly(() => normalizeRules({ giftDancers }).giftDancers);
+}
+
+export function unreadBindings(stored: StoredRoom): UnreadPart[] {
+  return readOwnGifts(stored) ? [] : [{ key: 'giftDancers', page: 'Anchor & quà riêng' }];
 }
 
 /** A gift is a Dancer's own or orders a performance, never both: what the change names wins over what stood before. */

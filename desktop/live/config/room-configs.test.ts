@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { DUEL_DEFAULTS } from '../../../common/live/game-settings.ts';
 import { openLive } from '../testing/open-live.ts';
 
 test('a refused change leaves the room, its file and its sessions as they were', (t) => {
@@ -100,7 +101,7 @@ test('a Dancer who goes on break leaves the shares of the open session, and one 
   );
 });
 
-test('a stored room is read part by part: some faults read as defaults, others are told', (t) => {
+test('a stored room is read part by part: its faults read as defaults', (t) => {
   const test = openLive(t);
   const store = (room: object) => {
     test.live.config.setRoom('phong', { ...room });
@@ -126,7 +127,24 @@ test('a stored room is read part by part: some faults read as defaults, others a
   assert.equal(read.idolLook.picture, 'always', 'a default of former days');
   test.live.rooms.setRoomConfig('phong', { idolLook: { picture: 'missing' } });
   assert.equal(test.restart().rooms.roomConfig('phong').idolLook.picture, 'missing');
-  assert.throws(() => store({ duel: { tiePolicy: 'x' } }), /Cách phân xử hòa không hợp lệ/);
+});
+
+test('a value of a newer version puts its part at the defaults, is told, and outlives changes of other parts', (t) => {
+  const test = openLive(t);
+  const newer = { duel: { boutSec: 90, tiePolicy: 'x' }, giftDancers: [['5655', 'lan']], solo: { baseSec: 90 } };
+  const file = join(test.dir, 'live-config.json');
+  // Some editors begin a file with a byte order mark.
+  test.restart(() => writeFileSync(file, `\ufeff${JSON.stringify({ rooms: { phong: newer } })}`));
+  const stored = () => JSON.parse(readFileSync(file, 'utf8')).rooms.phong;
+  const pages = () => test.live.rooms.faults('phong').map((fault) => /“(.+)”/.exec(fault)?.[1]);
+  const { duel, solo } = test.live.rooms.roomConfig('phong');
+  assert.deepEqual([duel.boutSec, solo.baseSec], [DUEL_DEFAULTS.boutSec, 90]);
+  assert.deepEqual(pages(), ['Duel Dance (PK)', 'Anchor & quà riêng']);
+
+  test.live.rooms.setRoomConfig('phong', { solo: { baseSec: 60 } });
+  assert.deepEqual([stored().duel, stored().giftDancers, stored().solo.baseSec], [newer.duel, newer.giftDancers, 60]);
+  test.live.rooms.setRoomConfig('phong', { duel: { boutSec: 30 }, giftDancers: {} });
+  assert.deepEqual([pages(), stored().duel], [[], { ...DUEL_DEFAULTS, boutSec: 30 }]);
 });
 
 test('a configuration that makes no sense is set aside, and never written over', (t) => {

@@ -2,10 +2,10 @@ import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
 import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
 import { perRecord } from '../../../common/per-record.ts';
 import type { StoredRoom } from './config-file.ts';
-import { changeBindings, configuredGiftIds, giftRules, readBindings } from './gift-bindings.ts';
+import { changeBindings, configuredGiftIds, giftRules, readBindings, unreadBindings } from './gift-bindings.ts';
 import type { LiveCore } from './live-core.ts';
 import { type PresetSet, presetCheck, presetState, presetSync } from './preset-set.ts';
-import { changeSections, readSections, SECTIONS } from './room-sections.ts';
+import { changeSections, readSections, SECTIONS, unreadSections } from './room-sections.ts';
 import { currentSession, validRoom } from './room-sessions.ts';
 import { normalizeGiai } from './settings/giai.ts';
 import { withoutRoster } from './settings/people.ts';
@@ -23,6 +23,8 @@ const NOTHING_STORED: StoredRoom = {};
 const readRoom = perRecord(
   (stored: StoredRoom): RoomLiveConfig => ({ ...readSections(stored), ...readBindings(stored) }),
 );
+
+const readUnread = perRecord((stored: StoredRoom) => [...unreadSections(stored), ...unreadBindings(stored)]);
 
 /** How each room goes live: read from the stored configuration, and changed in one piece. */
 export class RoomConfigs {
@@ -42,6 +44,17 @@ export class RoomConfigs {
     return readRoom(this.#core.config.rooms.get(validRoom(roomId)) ?? NOTHING_STORED);
   }
 
+  /** What the MC is told of settings that are back at their defaults, for as long as they are. */
+  faults(roomId: string): string[] {
+    const unread = readUnread(this.#core.config.rooms.get(roomId) ?? NOTHING_STORED);
+    const pages = new Set(unread.flatMap(({ page }) => page ?? []));
+    return Array.from(
+      pages,
+      (page) =>
+        `Không đọc được cài đặt của trang “${page}”: đang dùng mặc định. Bản đã lưu được giữ lại cho tới khi đổi cài đặt đó.`,
+    );
+  }
+
   presetState(roomId: string): PresetSet {
     return presetState(this.#core.config.rooms.get(roomId)?.presets, this.roomConfig(roomId));
   }
@@ -59,11 +72,14 @@ export class RoomConfigs {
     // A newcomer under the id of one who was removed would have her points too.
     if (patch.giai !== undefined) next.giai = normalizeGiai(patch.giai, current.giai, this.#spentIds(roomId));
     const stored = config.rooms.get(roomId) ?? NOTHING_STORED;
+    // What this version can't read may be what the next one needs.
+    const unread = readUnread(stored).filter(({ key }) => patch[key] === undefined);
+    const settings = { ...next, ...Object.fromEntries(unread.map(({ key }) => [key, stored[key]])) };
     config.setRoom(roomId, {
       ...stored,
-      ...next,
+      ...settings,
       ...(patch.idolLook !== undefined && { idolLookSet: true }),
-      presets: presetSync(presets ?? stored.presets, patch, next),
+      presets: presetSync(presets ?? stored.presets, patch, settings),
     });
     this.#updateSession(roomId, stored, patch);
     this.#icons.ensureIcons(configuredGiftIds(next), roomId);

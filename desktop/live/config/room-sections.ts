@@ -10,9 +10,10 @@ import {
 import { GIFT_MUSIC_DEFAULTS } from '../../../common/live/gift-music.ts';
 import { IDOL_LOOK, type IdolLook, type RoomLiveConfig } from '../../../common/live/live-config.ts';
 import { SPECIAL_DEFAULTS, STICKER_DEFAULTS, TEAM_DEFAULTS } from '../../../common/live/sticker-board.ts';
+import { quietly } from '../../../common/quietly.ts';
 import { flag, text } from '../checks.ts';
 import { normalizeUniqueId } from '../sources/euler-source.ts';
-import type { StoredRoom } from './config-file.ts';
+import type { StoredRoom, UnreadPart } from './config-file.ts';
 import type { GiftBindings } from './gift-bindings.ts';
 import { normalizeAutoHide } from './settings/auto-hide.ts';
 import { normalizeExtras } from './settings/extras.ts';
@@ -33,11 +34,10 @@ interface Section<Value> {
   byDefault: Value;
   /** The value after a change; refuses with the sentence for the MC. */
   check(change: unknown, current: Value): Value;
-  /**
-   * How it is read from the file. A stored value that no longer passes the check makes the whole room unreadable when
-   * it is `strict`, and is the default when it is `lenient`.
-   */
-  read: 'strict' | 'lenient' | ((stored: StoredRoom) => Value);
+  /** How it is read from the file. By default a stored value that doesn't pass the check reads as the default. */
+  read?(stored: StoredRoom): Value;
+  /** The live page on which the MC sets it; she is told when it is back at its default. */
+  page?: string;
   /** The game mode that it belongs to. */
   mode?: 'sticker' | 'duel' | 'solo' | 'multipk' | 'tudo' | 'giai';
 }
@@ -48,37 +48,37 @@ type SectionKey = keyof Sections;
 
 /** In the order in which a change is checked. */
 export const SECTIONS: { readonly [Key in SectionKey]: Section<Sections[Key]> } = {
-  account: { byDefault: '', check: (account) => (account === '' ? '' : normalizeUniqueId(account)), read: 'lenient' },
-  roster: { byDefault: [], check: (roster) => normalizeRoster(roster), read: 'lenient' },
-  formerDancers: { byDefault: [], check: normalizeFormerDancers, read: 'lenient' },
-  roomName: { byDefault: '', check: (name) => text(name, 120, 'Tên phòng không hợp lệ.'), read: 'lenient' },
-  sticker: { byDefault: STICKER_DEFAULTS, check: normalizeSticker, read: 'strict', mode: 'sticker' },
-  teams: { byDefault: TEAM_DEFAULTS, check: normalizeTeams, read: 'strict', mode: 'sticker' },
-  duel: { byDefault: DUEL_DEFAULTS, check: normalizeDuel, read: 'strict', mode: 'duel' },
-  solo: { byDefault: SOLO_DEFAULTS, check: normalizeSolo, read: 'strict', mode: 'solo' },
-  multipk: { byDefault: MULTIPK_DEFAULTS, check: normalizeMultiPk, read: 'strict', mode: 'multipk' },
-  tudo: { byDefault: TUDO_DEFAULTS, check: normalizeTudo, read: 'lenient', mode: 'tudo' },
-  giai: { byDefault: GIAI_DEFAULTS, check: normalizeGiai, read: 'lenient', mode: 'giai' },
-  extras: { byDefault: EXTRAS_DEFAULTS, check: normalizeExtras, read: 'strict' },
-  special: { byDefault: SPECIAL_DEFAULTS, check: normalizeSpecial, read: 'strict' },
+  account: { byDefault: '', check: (account) => (account === '' ? '' : normalizeUniqueId(account)), page: 'Vận hành' },
+  roster: { byDefault: [], check: (roster) => normalizeRoster(roster) },
+  formerDancers: { byDefault: [], check: normalizeFormerDancers },
+  roomName: { byDefault: '', check: (name) => text(name, 120, 'Tên phòng không hợp lệ.') },
+  sticker: { byDefault: STICKER_DEFAULTS, check: normalizeSticker, page: 'Sticker Dance', mode: 'sticker' },
+  teams: { byDefault: TEAM_DEFAULTS, check: normalizeTeams, page: 'Sticker Dance', mode: 'sticker' },
+  duel: { byDefault: DUEL_DEFAULTS, check: normalizeDuel, page: 'Duel Dance (PK)', mode: 'duel' },
+  solo: { byDefault: SOLO_DEFAULTS, check: normalizeSolo, page: 'Solo Stage', mode: 'solo' },
+  multipk: { byDefault: MULTIPK_DEFAULTS, check: normalizeMultiPk, page: 'Multi-PK', mode: 'multipk' },
+  tudo: { byDefault: TUDO_DEFAULTS, check: normalizeTudo, page: 'Chế độ tự do', mode: 'tudo' },
+  giai: { byDefault: GIAI_DEFAULTS, check: normalizeGiai, page: 'Giải đấu', mode: 'giai' },
+  extras: { byDefault: EXTRAS_DEFAULTS, check: normalizeExtras, page: 'Tính năng bổ sung' },
+  special: { byDefault: SPECIAL_DEFAULTS, check: normalizeSpecial, page: 'Anchor & quà riêng' },
   giftMusic: {
     byDefault: GIFT_MUSIC_DEFAULTS,
     check: normalizeGiftMusic,
     read: ({ giftMusic }) => savedGiftMusic(giftMusic),
   },
-  receivers: { byDefault: {}, check: normalizeReceivers, read: 'lenient' },
+  receivers: { byDefault: {}, check: normalizeReceivers, page: 'Anchor & quà riêng' },
   idolLook: { byDefault: IDOL_LOOK, check: normalizeIdolLook, read: savedIdolLook },
-  widgetPictures: { byDefault: {}, check: normalizeWidgetPictures, read: 'lenient' },
-  autoHide: { byDefault: AUTO_HIDE_DEFAULTS, check: normalizeAutoHide, read: 'lenient' },
+  widgetPictures: { byDefault: {}, check: normalizeWidgetPictures, page: 'Anchor & quà riêng' },
+  autoHide: { byDefault: AUTO_HIDE_DEFAULTS, check: normalizeAutoHide, page: 'Hiển thị trên sóng' },
   idolAuto: {
     byDefault: true,
     check: (auto) => flag(auto, 'Cài đặt tự gắn idol không hợp lệ.'),
-    read: 'lenient',
+    page: 'Anchor & quà riêng',
   },
   splitOnEnd: {
     byDefault: false,
     check: (split) => flag(split, 'Cài đặt chia đều quà chưa gán không hợp lệ.'),
-    read: 'lenient',
+    page: 'Vận hành',
   },
 };
 
@@ -86,16 +86,8 @@ const SECTION_KEYS = Object.keys(SECTIONS) as SectionKey[];
 
 /** Rooms from before the MC chose still hold the former default, `missing`; they take the present one. */
 function savedIdolLook({ idolLook, idolLookSet }: StoredRoom): IdolLook {
-  const look = readLeniently(() => normalizeIdolLook(idolLook ?? {}), IDOL_LOOK);
+  const look = quietly(() => normalizeIdolLook(idolLook ?? {})) ?? IDOL_LOOK;
   return look.picture === 'missing' && idolLookSet !== true ? { ...look, picture: IDOL_LOOK.picture } : look;
-}
-
-function readLeniently<Value>(read: () => Value, byDefault: Value): Value {
-  try {
-    return read();
-  } catch {
-    return byDefault;
-  }
 }
 
 export function readSections(stored: StoredRoom): Sections {
@@ -105,10 +97,26 @@ export function readSections(stored: StoredRoom): Sections {
 
 function readSection<Key extends SectionKey>(stored: StoredRoom, key: Key): Sections[Key] {
   const { byDefault, check, read }: Section<Sections[Key]> = SECTIONS[key];
-  if (typeof read === 'function') return read(stored);
+  if (read) return read(stored);
   const value = stored[key];
-  if (value === undefined) return byDefault;
-  return read === 'strict' ? check(value, byDefault) : readLeniently(() => check(value, byDefault), byDefault);
+  return value === undefined ? byDefault : (quietly(() => check(value, byDefault)) ?? byDefault);
+}
+
+export function unreadSections(stored: StoredRoom): UnreadPart[] {
+  return SECTION_KEYS.filter((key) => stored[key] !== undefined && !passes(key, stored[key])).map((key) => ({
+    key,
+    page: SECTIONS[key].page,
+  }));
+}
+
+function passes<Key extends SectionKey>(key: Key, value: unknown): boolean {
+  const { byDefault, check }: Section<Sections[Key]> = SECTIONS[key];
+  try {
+    check(value, byDefault);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Lays the parts that a change names over the current ones; the first fault refuses it as a whole. */

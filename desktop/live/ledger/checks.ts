@@ -1,13 +1,13 @@
 import { isLedgerId } from '../checks.ts';
 
-export type LedgerErrorCode = 'GIFT_LEDGER_INPUT' | 'GIFT_LEDGER_STATE' | 'GIFT_LEDGER_SCHEMA';
+export type LedgerErrorCode = 'GIFT_LEDGER_INPUT' | 'GIFT_LEDGER_STATE' | 'GIFT_LEDGER_SCHEMA' | 'GIFT_LEDGER_DAMAGED';
 
 /** A refusal of the gift ledger; the message is the sentence that the user reads. */
 export class LedgerError extends Error {
   readonly code: LedgerErrorCode;
 
-  constructor(code: LedgerErrorCode, message: string) {
-    super(message);
+  constructor(code: LedgerErrorCode, message: string, options?: ErrorOptions) {
+    super(message, options);
     this.name = 'LedgerError';
     this.code = code;
   }

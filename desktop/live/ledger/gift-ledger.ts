@@ -1,8 +1,10 @@
 import { EventEmitter } from 'node:events';
 import type { DatabaseSync } from 'node:sqlite';
+import { setAside } from '../set-aside.ts';
 import { LedgerAudience } from './audience.ts';
 import { LedgerBoards } from './boards.ts';
 import { LedgerBooking } from './booking.ts';
+import { LedgerError } from './checks.ts';
 import { LedgerCorrections } from './corrections.ts';
 import { KeptBoards } from './kept-boards.ts';
 import { type LedgerEvents, LedgerStore } from './ledger-store.ts';
@@ -40,5 +42,25 @@ export class GiftLedger extends EventEmitter<LedgerEvents> {
 
   close(): void {
     this.db.close();
+  }
+}
+
+/**
+ * Opens the ledger that the app books in. A damaged one is set aside, so that tonight's live can be booked in a new one;
+ * any other failure is raised.
+ */
+export function openLedger(file: string, now: () => number): { ledger: GiftLedger; setAside?: string } {
+  let ledger: GiftLedger | undefined;
+  try {
+    ledger = new GiftLedger(file, now);
+    // The start goes on with what is open: damage there must be found before it.
+    ledger.sessions.latestTime();
+    return { ledger };
+  } catch (error) {
+    ledger?.close();
+    if (!(error instanceof LedgerError && error.code === 'GIFT_LEDGER_DAMAGED')) throw error;
+    console.error(error);
+    const aside = setAside(file);
+    return { ledger: new GiftLedger(file, now), setAside: aside };
   }
 }

@@ -1,6 +1,8 @@
 import type { EventEmitter } from 'node:events';
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import type { Allocation, LedgerGift } from '../../../common/live/ledger-records.ts';
+import { isDamage } from '../../../common/node/sqlite-damage.ts';
+import { damagedLedger, markDamaged } from './schema.ts';
 
 /** Both events follow the commit. Whatever a listener throws reaches the caller of the operation; the change stays. */
 export type LedgerEvents = {
@@ -18,6 +20,7 @@ export class LedgerStore {
   readonly #events: EventEmitter<LedgerEvents>;
   readonly #statements = new Map<string, StatementSync>();
   #effects: (() => void)[] = [];
+  #isDamaged = false;
 
   constructor(db: DatabaseSync, events: EventEmitter<LedgerEvents>, now: () => number = Date.now) {
     this.db = db;
@@ -29,7 +32,7 @@ export class LedgerStore {
   sql(text: string): StatementSync {
     let statement = this.#statements.get(text);
     if (!statement) {
-      statement = this.db.prepare(text);
+      statement = this.#telling(this.db.prepare(text));
       this.#statements.set(text, statement);
     }
     return statement;
@@ -46,6 +49,7 @@ export class LedgerStore {
     } catch (error) {
       // Some failures, such as a full disk, have already ended the transaction.
       if (this.db.isTransaction) this.sql('ROLLBACK').run();
+      if (this.#isDamaged) markDamaged(this.db);
       throw error;
     }
     const effects = this.#effects;
@@ -95,5 +99,24 @@ export class LedgerStore {
   one<Row extends object>(text: string, ...values: SQLInputValue[]): Row | undefined {
     const row = this.sql(text).get(...values);
     return row && ({ ...row } as Row);
+  }
+
+  /** Lets a statement that meets damage say what to do about it, and the next start know. */
+  #telling(statement: StatementSync): StatementSync {
+    for (const name of ['run', 'get', 'all'] as const) {
+      const ask = statement[name];
+      const value = (...values: unknown[]) => {
+        try {
+          return Reflect.apply(ask, statement, values);
+        } catch (error) {
+          if (!isDamage(error)) throw error;
+          this.#isDamaged = true;
+          if (!this.db.isTransaction) markDamaged(this.db);
+          throw damagedLedger(this.db.location(), error);
+        }
+      };
+      Object.defineProperty(statement, name, { value });
+    }
+    return statement;
   }
 }

@@ -1,7 +1,12 @@
 import { DatabaseSync } from 'node:sqlite';
+import { isDamage } from '../../../common/node/sqlite-damage.ts';
+import { quietly } from '../../../common/quietly.ts';
 import { LedgerError } from './checks.ts';
 
 const SCHEMA_VERSION = 1;
+
+/** The `user_version` of a ledger in which damage was found. It is in the file: a backup copied over that has none. */
+const DAMAGED = 1;
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
@@ -150,8 +155,8 @@ CREATE INDEX IF NOT EXISTS likes_ranking ON likes (session_id, likes DESC, last_
 `;
 
 /**
- * Opens or creates a ledger file; ":memory:" lives only as long as its connection. A file of another schema version is
- * refused before anything is written to it.
+ * Opens or creates a ledger file; ":memory:" lives only as long as its connection. A file of another schema version and a
+ * damaged one are refused before anything is written to them.
  */
 export function openLedgerDatabase(file: string): DatabaseSync {
   const db = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
@@ -162,11 +167,23 @@ export function openLedgerDatabase(file: string): DatabaseSync {
     return db;
   } catch (error) {
     db.close();
-    throw error;
+    throw isDamage(error) ? damagedLedger(file, error) : error;
   }
 }
 
+/** What a damaged ledger answers, whatever it is asked. */
+export function damagedLedger(file: string | null, cause?: unknown): LedgerError {
+  const message = `Sổ quà ${file} bị hỏng. Hãy mở lại ứng dụng để ghi quà vào sổ mới. Bản sao lưu nằm trong thư mục sao-luu.`;
+  return new LedgerError('GIFT_LEDGER_DAMAGED', message, { cause });
+}
+
+/** Not within a transaction, whose end would take it back. */
+export function markDamaged(db: DatabaseSync): void {
+  quietly(() => db.exec(`PRAGMA user_version = ${DAMAGED}`));
+}
+
 function checkVersion(db: DatabaseSync): void {
+  if (db.prepare('PRAGMA user_version').get()?.user_version === DAMAGED) throw damagedLedger(db.location());
   const isLedger = db.prepare(`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = 'meta'`).get();
   const version = isLedger && db.prepare(`SELECT value FROM meta WHERE key = 'schema'`).get();
   if (version && Number(version.value) !== SCHEMA_VERSION) {

@@ -5,6 +5,7 @@ import { errorMessage } from '../../../common/error-message.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { localStamp } from '../../live/local-stamp.ts';
+import { backupFolder } from './backup-folder.ts';
 import { type Mirrored, removeFolder, replaceFolder } from './copies.ts';
 import { copyKeptFiles, mirrorPictures } from './kept-files.ts';
 
@@ -52,7 +53,7 @@ export class DailyBackup {
 
   constructor({
     profile,
-    dir = join(profile, 'sao-luu'),
+    dir = backupFolder(profile),
     busy,
     now = Date.now,
     version = '',

@@ -11,6 +11,7 @@ const KEPT_FILES = [
   'local-server/live-reports.sqlite',
   'local-server/state.json',
   'app-preferences.json',
+  'connection.json',
 ];
 
 /** Copies them to the same places in `folder`. What isn't there is left out. */

@@ -30,7 +30,9 @@ test('settings keep what other versions wrote, and the token only encrypted', as
   assert.equal((await new ConnectionFile(folder, testSecrets).read()).token, TOKEN);
 
   await writeFile(path, '{');
-  await assert.rejects(new ConnectionFile(folder, testSecrets).read(), SyntaxError);
+  await assert.rejects(new ConnectionFile(folder, testSecrets).read(), ({ message }: Error) => {
+    return message.includes(path) && message.includes(join(folder, 'sao-luu'));
+  });
 });
 
 test('settings that a virus scanner holds at the start are waited for', async (t) => {

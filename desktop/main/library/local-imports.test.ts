@@ -103,14 +103,18 @@ test('what this PC adds to a room does not count towards the size that a room ma
   await assert.rejects(open().saveRoom(tooLarge), /vượt quá 2 MiB/);
 });
 
-test('an index that can not be read is never overwritten', async (t) => {
+test('a damaged index is set aside, one that can not be reached is left alone', async (t) => {
   const { rootDir, file, open } = await setUp(t);
   await open().saveRoom(edited('mot'));
   const path = join(rootDir, 'imports.json');
   const cut = (await readFile(path, 'utf8')).slice(0, 40);
   await writeFile(path, cut);
   const imports = open();
-  await assert.rejects(imports.listRooms(), /^Error: Không đọc được thư viện cục bộ: /);
-  await assert.rejects(imports.importFiles([await file('a.wav')]), /Không đọc được thư viện cục bộ/);
-  assert.equal(await readFile(path, 'utf8'), cut);
+  assert.deepEqual(await imports.listRooms(), []);
+  assert.equal((await imports.importFiles([await file('a.wav')])).assets.length, 1);
+  assert.equal(await readFile(imports.setAside ?? '', 'utf8'), cut);
+
+  await rm(path);
+  await mkdir(path);
+  await assert.rejects(open().listRooms(), /^Error: Không đọc được thư viện cục bộ: /);
 });

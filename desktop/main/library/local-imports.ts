@@ -2,9 +2,11 @@ import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
+import { quietly } from '../../../common/quietly.ts';
 import type { Asset, AssetCategory } from '../../../common/room/library.ts';
+import { setAside } from '../../live/set-aside.ts';
 import type { Bytes } from '../bytes.ts';
-import { readJsonFile, writeJsonFile } from '../json-file.ts';
+import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
 import { copyAudio } from './copy-audio.ts';
 import { validCategory, validId } from './ids.ts';
 import {
@@ -22,7 +24,7 @@ const MAX_BYTES = 32 * 1024 * 1024;
 
 /**
  * What exists only on this PC until it is shared: imported audio and edited rooms. No copy is ever deleted, and an
- * index that can't be read is never overwritten, so that the user can still repair it.
+ * index that can't be read is never overwritten but set aside, so that the user can still repair it.
  *
  * Answers are shared with the index: callers must not change them.
  */
@@ -32,10 +34,16 @@ export class LocalImports {
   readonly #writes = new Chain();
   #index: ImportIndex = { assets: [], rooms: new Map() };
   #loading: Promise<void> | undefined;
+  #setAside: string | undefined;
 
   constructor({ rootDir }: { rootDir: string }) {
     if (!rootDir) throw new Error('Cần thư mục lưu âm thanh cục bộ.');
     this.#rootDir = resolve(rootDir);
+  }
+
+  /** Where the index lies now, when it could not be read. */
+  get setAside(): string | undefined {
+    return this.#setAside;
   }
 
   /** Copies files, given by their absolute paths, into the store. A file that fails doesn't stop the others. */
@@ -159,7 +167,11 @@ export class LocalImports {
       const stored = await readJsonFile(this.#indexPath, { maxBytes: MAX_BYTES, unusable });
       if (stored !== undefined) this.#index = readImportIndex(stored);
     } catch (error) {
-      throw new Error(`Không đọc được thư viện cục bộ: ${errorMessage(error)}`);
+      // What isn't a matter of its content, such as a lock, may be over by the next start.
+      const isDamaged = !(error instanceof UnusableFile || (error instanceof Error && 'code' in error));
+      const aside = isDamaged ? quietly(() => setAside(this.#indexPath)) : null;
+      if (aside === null) throw new Error(`Không đọc được thư viện cục bộ: ${errorMessage(error)}`);
+      this.#setAside = aside;
     }
   }
 }

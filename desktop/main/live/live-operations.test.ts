@@ -27,6 +27,7 @@ function serve(t: TestContext, options?: Parameters<typeof openLive>[1]) {
       return defaultPath;
     },
     documentsDir: '/docs',
+    losses: () => [],
   });
   return { live, operations, saved };
 }

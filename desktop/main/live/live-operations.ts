@@ -29,6 +29,8 @@ export interface LiveOperationParts {
   language: Language;
   saveFile: ShellWindow['saveFile'];
   documentsDir: string;
+  /** What this PC has lost, in sentences for the MC. */
+  losses: () => readonly string[];
 }
 
 /** What the live pages can ask for: captures, sessions, rounds, settings and reports. */
@@ -40,19 +42,20 @@ export function liveOperations({
   language,
   saveFile,
   documentsDir,
+  losses,
 }: LiveOperationParts) {
-  let untoldLoss = live.config.setAside;
+  const told = new Set<string>();
   return {
     async snapshot(id) {
       const roomId = await liveTarget(id);
-      // Only a window that asks is sure to listen.
-      if (untoldLoss) {
-        const message = `Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở ${untoldLoss}.`;
-        live.emit('warning', message);
-        untoldLoss = undefined;
-      }
+      const snapshot = live.snapshot(roomId);
+      const faults = [...losses(), ...snapshot.faults];
+      // The live pages may not be in view, and only a window that asks is sure to listen.
+      for (const fault of faults) if (!told.has(fault)) live.emit('warning', fault);
+      for (const fault of faults) told.add(fault);
       return {
-        ...live.snapshot(roomId),
+        ...snapshot,
+        faults,
         widgetSources: widgetPages?.sources(roomId) ?? null,
         overlayUrl: widgetPages?.urlFor(roomId) ?? null,
         ...publicLinks(roomId),

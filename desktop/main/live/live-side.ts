@@ -16,6 +16,7 @@ import { assertNamedRoomOpen, assertSelectedRoomOpen } from '../rooms/library-vi
 import { extrasOperations } from './extras-operations.ts';
 import { formatOperations } from './format-operations.ts';
 import { giftListLanguage, liveOperations } from './live-operations.ts';
+import { losses } from './losses.ts';
 import { packOperations } from './pack-operations.ts';
 import { publicLinks, publicWidgetOperations, startCloudUplink } from './public-widgets.ts';
 import { Uplinks } from './uplinks.ts';
@@ -26,6 +27,8 @@ export interface LiveSideOptions {
   shell: Shell;
   connections: Connections;
   language: Language;
+  /** Where the PC's own reports lie now, when they were damaged. */
+  damagedReports: string | undefined;
   /** Tells the main window. */
   send(event: LiveEvent): void;
   saveFile: ShellWindow['saveFile'];
@@ -45,6 +48,7 @@ export async function startLiveSide({
   shell,
   connections,
   language,
+  damagedReports,
   send,
   saveFile,
   pickFiles,
@@ -90,6 +94,16 @@ export async function startLiveSide({
     language,
     saveFile,
     documentsDir,
+    losses: () =>
+      losses(
+        {
+          config: live.config.setAside,
+          ledger: live.damagedLedger,
+          imports: connections.current.imports.setAside,
+          reports: damagedReports,
+        },
+        backup.dir,
+      ),
   });
   const extras = extrasOperations({
     live,
