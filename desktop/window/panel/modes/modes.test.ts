@@ -179,6 +179,17 @@ test('special gifts start out by their price, and no edit brings back one that w
   await play('6369').locator('[data-action="play-test"]').click();
   await panel.notice('Đã gửi quà thử Sư tử.');
   assert.deepEqual((await panel.calls('simulate')).at(-1), [roomId, '6369', members]);
+
+  await action('play-pick').click();
+  for (let code = 1; code <= 11; code++) {
+    await field('gift-code').fill(String(code));
+    await page.keyboard.press('Enter');
+  }
+  await panel.notice('Tối đa 12 quà đặc biệt.');
+  await field('gift-code').fill('');
+  await action('gift-choose').click();
+  await play('10').waitFor();
+  assert.equal((await config()).gameplayGifts.length, 12);
 });
 
 test('a widget is previewed a little smaller, whether its link has a query or not', async () => {

@@ -15,6 +15,8 @@ export interface GiftPickerOptions {
   title?: string;
   selected?: readonly string[];
   multiple?: boolean;
+  /** How many may be chosen, and what the MC is told when she wants more. */
+  limit?: { most: number; refusal: string };
   /** Gift id → who has it already. */
   owners?: ReadonlyMap<string, string>;
   hint?: string;
@@ -50,6 +52,7 @@ function GiftPicker({
   title = tr('Chọn quà'),
   selected = [],
   multiple = false,
+  limit,
   owners,
   hint,
   onList,
@@ -70,20 +73,26 @@ function GiftPicker({
   }, [gifts, query, price]);
 
   const without = (id: string) => chosen.filter((other) => other !== id);
+  /** Answers the choice with this gift in it; undefined when it is one too many. */
   const add = (id: string) => {
     const ids = multiple ? [...new Set([...chosen, id])] : [id];
+    if (limit && ids.length > limit.most) {
+      ctx.toast(limit.refusal, true);
+      return undefined;
+    }
     setChosen(ids);
     return ids;
   };
-  /** Answers the choice with the typed code in it; undefined when that is none. */
+  /** Answers the choice with the typed code in it; undefined when that is none, or one too many. */
   const addCode = () => {
     const id = codeIn(code);
     if (!id) {
       ctx.toast('Mã quà là một số, ví dụ 5655.', true);
       return undefined;
     }
-    setCode('');
-    return add(id);
+    const ids = add(id);
+    if (ids) setCode('');
+    return ids;
   };
   const choose = () => {
     const ids = code.trim() ? addCode() : chosen;

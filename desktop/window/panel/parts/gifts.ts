@@ -34,6 +34,7 @@ export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Prom
     title: tr('Chọn quà đặc biệt'),
     selected: config.gameplayGifts.map(({ giftId }) => giftId),
     multiple: true,
+    limit: { most: GAMEPLAY_MAX, refusal: 'Tối đa 12 quà đặc biệt.' },
     owners: giftOwners(config, null, ctx.dancerName),
     hint,
     onList: (gifts) => {
@@ -41,10 +42,6 @@ export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Prom
     },
   });
   if (!giftIds) return null;
-  if (giftIds.length > GAMEPLAY_MAX) {
-    ctx.toast('Tối đa 12 quà đặc biệt.', true);
-    return null;
-  }
   return ({ gameplayGifts }) => ({
     gameplayGifts: giftIds.map((id) => {
       const isIt = ({ giftId }: { giftId: string }) => giftId === id;
