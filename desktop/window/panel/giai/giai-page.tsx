@@ -21,10 +21,13 @@ export function createGiaiPage(ctx: LivePageContext, { part = 'both' }: { part?:
     lastTab.set(chosen);
     ctx.redraw();
   };
-  const openDesk = () => {
+  const openDesk = async () => {
     if (!editor.isRunning && !ctx.snap().presets.list.some(({ mode }) => mode === 'giai')) {
       return ctx.toast('Phòng chưa có phần chơi Giải đấu: bấm + Thêm phần chơi ở dòng Phần chơi trước.', true);
     }
+    // The desk would start with the list as it was.
+    const roomId = ctx.getRoomId();
+    if (!(await editor.flush()) || !ctx.isOpen(roomId)) return;
     ctx.setMode('giai');
     ctx.show('operations');
   };

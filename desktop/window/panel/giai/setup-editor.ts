@@ -1,4 +1,5 @@
 import type { GiaiSetup } from '../../../../common/live/game-settings.ts';
+import type { GiaiView } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import type { LivePageContext, Notice } from '../context.ts';
 import type { Draft, Drafts } from '../drafts/drafts.ts';
@@ -25,13 +26,22 @@ export class SetupEditor {
   }
 
   get isRunning(): boolean {
-    const snapshot = this.ctx.snap();
-    return Boolean(snapshot.session && snapshot.giai);
+    return this.#running !== null;
+  }
+
+  /** How many stages of the running tournament have begun. */
+  get begunStages(): number {
+    return (this.#running?.stages.findIndex(({ now }) => now) ?? -1) + 1;
   }
 
   /** The live side works on the settings: an edit made now would put back what it replaces. */
   get isHandedOver(): boolean {
     return this.#isHandedOver;
+  }
+
+  get #running(): GiaiView | null {
+    const snapshot = this.ctx.snap();
+    return snapshot.session && snapshot.giai;
   }
 
   /** Answers whether all edits are saved. */

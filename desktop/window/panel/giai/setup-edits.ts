@@ -1,4 +1,5 @@
 import {
+  GIAI_LIMITS,
   type GiaiContestant,
   type GiaiSetup,
   type GiaiStage,
@@ -23,7 +24,7 @@ export function contestantsOf(
   const linked = new Set(contestants.map(({ dancerId }) => dancerId));
   return dancers
     .filter(({ id }) => !linked.has(id))
-    .map(({ id, name, color }) => contestant({ name, color, dancerId: id }));
+    .map(({ id, name, color }) => contestant({ name: name.trim().slice(0, GIAI_LIMITS.name), color, dancerId: id }));
 }
 
 export function newStage({ stages }: GiaiSetup): GiaiStage {

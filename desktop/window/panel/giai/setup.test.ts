@@ -63,6 +63,8 @@ test('a refused value stays on the page and holds a paste back until it is mende
   await notice('Mã thí sinh bị trùng: A1.');
   await paste('Hà');
   await notice('Mã thí sinh bị trùng: A1.');
+  await action('giai-open-desk').click();
+  await notice('Mã thí sinh bị trùng: A1.');
   assert.equal(await cell(1, 'code').inputValue(), 'A1');
   assert.deepEqual(names(await stored()), ['Lan', 'Mai']);
 
@@ -77,20 +79,21 @@ test('a refused value stays on the page and holds a paste back until it is mende
 
 test("the room's Dancers join once and not while on break; a double click removes one contestant", async () => {
   const [first, second, third] = panel.dancers;
-  await panel.setDancers(roomId, [first!, { ...second!, hidden: true }, third!]);
+  const longName = 'Nguyễn Hoàng Thảo My của công hội Sao Mai Sài Gòn';
+  await panel.setDancers(roomId, [first!, { ...second!, hidden: true }, { ...third!, name: longName }]);
   await cell(0, 'dancer').selectOption(first!.id);
   await saved(({ contestants }) => contestants[0]?.dancerId, first!.id);
   await action('giai-from-room').click();
   await notice('Đã thêm 1 Dancer.');
   const { name, color, dancerId } = (await stored()).contestants[2]!;
-  assert.deepEqual([name, color, dancerId], [third!.name, third!.color, third!.id]);
+  assert.deepEqual([name, color, dancerId], [longName.slice(0, 40), third!.color, third!.id]);
   assert.equal(await cell(0, 'dancer').locator('option').count(), 4);
   await action('giai-from-room').click();
   await notice('Mọi Dancer đang hiện đã có trong danh sách.');
 
   await rows.first().locator('[data-action="giai-remove"]').dblclick();
   await notice('Đã bỏ Lan.');
-  assert.deepEqual(names(await stored()), ['Mai', third!.name]);
+  assert.deepEqual(names(await stored()), ['Mai', name]);
   await action('giai-clear').click();
   await confirm();
   await notice('Đã xóa danh sách thí sinh.');
@@ -172,6 +175,7 @@ test('during a turn the chain is fixed, and all else is saved for the phần ch�
   await page.getByText('Giải đang chạy: sửa thí sinh').waitFor();
   for (const fixed of ['stage-remove', 'giai-add-stage', 'giai-use-template'])
     assert.ok(await action(fixed).isDisabled());
+  assert.ok(await field('stage-kind').isDisabled());
 
   await panel.calls('setRoom');
   await type('contestant-name', 'Mai Anh');
@@ -185,6 +189,19 @@ test('during a turn the chain is fixed, and all else is saved for the phần ch�
     /\?view=giai&scene=announce&scale=0\.8$/,
   );
   await page.keyboard.press('Escape');
+
+  const question = page.locator('dialog[data-question]');
+  await rows.first().locator('[data-action="giai-remove"]').click();
+  await question.getByText('danh sách đi tiếp: Lan.').waitFor();
+  await page.keyboard.press('Escape');
+  await paste('Mai Ánh\tA2\nHà\tA3', 'giai-paste-replace');
+  await question.getByText('danh sách đi tiếp: Lan.').waitFor();
+  await confirm();
+  await notice('Danh sách có 2 thí sinh.');
+  const { contestants } = await stored();
+  assert.deepEqual(contestants[0], { ...giai.contestants[1], name: 'Mai Ánh' });
+  await rows.nth(1).locator('[data-action="giai-remove"]').click();
+  await notice('Đã bỏ Hà.');
 });
 
 test('what is typed goes to its own phần chơi, and without one there is no way to the console', async () => {

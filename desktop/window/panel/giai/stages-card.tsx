@@ -10,7 +10,7 @@ import { newStage, withChange } from './setup-edits.ts';
 import { ADVANCE, ENTRANTS, KINDS, ORDERS, REACH, RETAKES, STARTS, TIES } from './vocabulary.ts';
 
 export function StagesCard({ editor }: { editor: SetupEditor }) {
-  const { ctx, draft, isRunning } = editor;
+  const { ctx, draft, isRunning, begunStages } = editor;
   const { stages } = draft.value;
   const stored = ctx.snap().config.giai.stages;
   const boxes = useMemo(
@@ -20,9 +20,10 @@ export function StagesCard({ editor }: { editor: SetupEditor }) {
           key={stage.id}
           {...{ editor, stage, index }}
           stored={stored.find(({ id }) => id === stage.id) ?? stage}
+          hasBegun={index < begunStages}
         />
       )),
-    [editor, stages, stored, isRunning],
+    [editor, stages, stored, isRunning, begunStages],
   );
   return (
     <Card title={tr('Chuỗi chặng · {0}', [stages.length])}>
@@ -56,7 +57,7 @@ interface BoxProps {
   stored: GiaiStage;
 }
 
-function StageBox({ editor, stage, stored, index }: BoxProps & { index: number }) {
+function StageBox({ editor, stage, stored, index, hasBegun }: BoxProps & { index: number; hasBegun: boolean }) {
   const { draft, isRunning } = editor;
   const { stages } = draft.value;
   const { text, choice } = stageFields(editor, stage);
@@ -71,7 +72,7 @@ function StageBox({ editor, stage, stored, index }: BoxProps & { index: number }
       <header>
         <span class="place">{index + 1}</span>
         <Input {...text('name')} aria-label={tr('Tên chặng')} />
-        <Select {...choice('kind')} aria-label={tr('Kiểu lượt')} options={KINDS} />
+        <Select {...choice('kind')} disabled={hasBegun} aria-label={tr('Kiểu lượt')} options={KINDS} />
         <Button
           class="only-icon"
           action="stage-up"
