@@ -170,6 +170,8 @@ export interface BackupStatus {
  */
 export interface StudioLive {
   snapshot(roomId: string): Promise<LiveSnapshot & WidgetLinks>;
+  /** What this PC captures, whichever room is open. */
+  status(): Promise<LiveStatus>;
   /** Keeps the key of Euler Stream; null removes it. Answers whether one is stored now. */
   setKey(key: string | null): Promise<boolean>;
   setRoom(roomId: string, patch: RoomLivePatch): Promise<RoomLiveConfig>;

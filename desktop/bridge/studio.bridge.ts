@@ -57,6 +57,7 @@ export function makeBridge(port: PagePort): { studio: Studio } {
 function makeLive(port: PagePort, call: Call): StudioLive {
   return {
     snapshot: (...args) => call('live.snapshot', ...args),
+    status: () => call('live.status'),
     setKey: (...args) => call('live.setKey', ...args),
     setRoom: (...args) => call('live.setRoom', ...args),
     start: (...args) => call('live.start', ...args),

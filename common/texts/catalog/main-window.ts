@@ -112,6 +112,11 @@ export const mainWindow: readonly Entry[] = [
   ['Địa chỉ máy chủ', 'Server address', '服务器地址'],
   ['Khóa kết nối', 'Connection key', '连接密钥'],
   [
+    'PC đang thu quà. Kết thúc phiên hoặc tạm dừng thu quà trước khi đổi máy chủ.',
+    'This PC is collecting gifts. End the session or pause collecting before you change the server.',
+    '本机正在接收礼物。更换服务器前请先结束场次或暂停接收。',
+  ],
+  [
     'Máy chủ lưu âm thanh và cấu hình. Âm thanh phát trên máy của từng phòng. Chỉ dùng HTTP trong mạng nội bộ tin cậy; dùng HTTPS khi truy cập từ bên ngoài.',
     "The server stores audio and configurations. Sound plays on each room's own computer. Use HTTP only inside a trusted local network, and HTTPS from outside.",
     '服务器保存音频和配置。声音在各房间的电脑上播放。仅可在可信的内网中使用 HTTP；从外部访问请使用 HTTPS。',

@@ -50,8 +50,8 @@ export function liveOperations({
       const roomId = await liveTarget(id);
       const snapshot = live.snapshot(roomId);
       const faults = [...losses(), ...snapshot.faults];
-      // The live pages may not be in view, and only a window that asks is sure to listen.
-      for (const fault of faults) if (!told.has(fault)) live.emit('warning', fault);
+      // The live pages may not be in view, and only a window that asks is sure to listen. The last notice stays longest.
+      for (const fault of faults.toReversed()) if (!told.has(fault)) live.emit('warning', fault);
       for (const fault of faults) told.add(fault);
       return {
         ...snapshot,
@@ -61,6 +61,7 @@ export function liveOperations({
         ...publicLinks(roomId),
       };
     },
+    status: () => live.capture.status(),
     setKey: (key) => live.capture.setKey(key),
     async setRoom(id, patch) {
       if (!isRecord(patch) || !Object.keys(patch).every((key) => PATCH_KEYS.includes(key))) {

@@ -9,7 +9,7 @@ import type { RoomSwitch } from '../state/room-switch.ts';
 
 /** Points this PC at a company server. `onConnected` runs when its first room is the open one. */
 export function openConnectionDialog(
-  { state, act, toast }: Desk,
+  { studio, state, act, toast }: Desk,
   { roomSwitch, onConnected }: { roomSwitch: Pick<RoomSwitch, 'changeServer'>; onConnected: () => unknown },
 ): void {
   const { mode, serverUrl } = state.config ?? {};
@@ -26,6 +26,10 @@ export function openConnectionDialog(
   });
 
   const frame = formDialog(tr('Máy chủ công ty'), tr('Kết nối'), act, async () => {
+    // Its room is on the server of now: on another one nobody could end it or pause it.
+    if ((await studio.live.status()).roomId !== null) {
+      throw new Error('PC đang thu quà. Kết thúc phiên hoặc tạm dừng thu quà trước khi đổi máy chủ.');
+    }
     await roomSwitch.changeServer({ serverUrl: address.value.trim(), token: key.input.value.trim() });
     frame.close();
     toast(tr('Đã kết nối máy chủ công ty.'));

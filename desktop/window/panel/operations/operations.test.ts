@@ -275,6 +275,13 @@ test('a capture keeps its session through a pause, a refusal and other capitals,
   await untilScores([1, 0, 0]);
   assert.deepEqual(await state(), [roomId, session!.id]);
 
+  await page.click('#server-button');
+  await page.fill('dialog[open] [type=url]', 'http://127.0.0.1:1');
+  await page.fill('dialog[open] [type=password]', 'k'.repeat(24));
+  await page.keyboard.press('Enter');
+  await panel.notice('Kết thúc phiên hoặc tạm dừng thu quà trước khi đổi máy chủ.');
+  await page.keyboard.press('Escape');
+
   for (const link of service.clients) link.close(4401);
   await see('Đã dừng: Khóa Euler Stream không hợp lệ.', '.state-line');
   await next('Nhập khóa kết nối');
