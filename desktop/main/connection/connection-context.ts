@@ -38,7 +38,11 @@ class SyncState {
   lastAttempt = 0;
   /** Why the last one failed. */
   error: string | null = null;
-  /** Why a room did not arrive at its last sync, though the server answered. */
+  /** The sounds of a room that are on their way, by room. */
+  readonly fetching = new Map<string, Promise<void>>();
+  /** One at a time, so that each arrives in its time; those of several rooms take turns. */
+  readonly downloads = new Chain();
+  /** Why a room's sounds did not arrive, though the server answered. */
   readonly heldBack = new Map<string, Error>();
   readonly answers = new LibraryAnswers();
   /** What the main window was last told. */

@@ -34,6 +34,13 @@ async function setUp(t: TestContext) {
   return { rootDir, fetched, open, offline: () => new LocalLibrary({ rootDir }) };
 }
 
+/** Syncs a room as the app does: its audio first, then the room. */
+async function syncWhole(library: LocalLibrary, state: LibrarySnapshot, roomId: string) {
+  const { missing } = await library.syncState(state, roomId);
+  await library.download(missing);
+  return library.syncState(state, roomId);
+}
+
 test('a synced room is whole without the server, and a poll that changes nothing writes nothing', async (t) => {
   const { rootDir, fetched, open, offline } = await setUp(t);
   const library = open();
@@ -41,7 +48,7 @@ test('a synced room is whole without the server, and a poll that changes nothing
     [roomWith('mot', ['a', 'b', 'a']), roomWith('hai', ['c'])],
     ['a', 'b', 'c'].map((id) => describe(id)),
   );
-  assert.equal((await library.syncState(state, 'mot')).total, 2);
+  assert.deepEqual((await syncWhole(library, state, 'mot')).missing, []);
   assert.deepEqual(fetched, ['a', 'b']);
 
   const written = await stat(join(rootDir, 'state.json'));
@@ -55,15 +62,31 @@ test('a synced room is whole without the server, and a poll that changes nothing
   await assert.rejects(later.cacheAsset(describe('c')), /chưa có kết nối để tải/);
 });
 
+test('a room that was never here is known before its audio, one that is here keeps what its audio belongs to', async (t) => {
+  const { open } = await setUp(t);
+  const library = open();
+  const assets = ['a', 'b'].map((id) => describe(id));
+  const first = libraryOf([roomWith('mot', ['a', 'b'])], assets);
+  assert.equal((await library.syncState(first, 'mot')).state.rooms[0]?.playlist.length, 2);
+  await library.download([describe('a')]);
+  assert.deepEqual(await library.roomStatus('mot'), { ready: 1, total: 2, complete: false });
+  await syncWhole(library, first, 'mot');
+
+  const changed = libraryOf([roomWith('mot', ['c'])], [...assets, describe('c')]);
+  const { state, missing } = await library.syncState(changed, 'mot');
+  assert.deepEqual([state.rooms[0]?.playlist, missing], [['a', 'b'], [describe('c')]]);
+  assert.deepEqual((await syncWhole(library, changed, 'mot')).state.rooms[0]?.playlist, ['c']);
+});
+
 test('a damaged file counts as missing and is downloaded again', async (t) => {
   const { rootDir, fetched, open } = await setUp(t);
   const library = open();
   const state = libraryOf([roomWith('mot', ['a'])], [describe('a')]);
-  await library.syncState(state, 'mot');
+  await syncWhole(library, state, 'mot');
   await writeFile(join(rootDir, 'assets', 'a.audio'), bytesOf('x'));
   assert.equal(await library.readAsset('a'), null);
   assert.equal((await library.roomStatus('mot')).ready, 0);
-  await library.syncState(state, 'mot');
+  await syncWhole(library, state, 'mot');
   assert.equal((await library.roomStatus('mot')).ready, 1);
   assert.deepEqual(fetched, ['a', 'a']);
 });
@@ -91,7 +114,7 @@ test('many plays of a new file download it once, beside a long download of anoth
 test('an id keeps its first content, and the stored copy stays in use', async (t) => {
   const { open } = await setUp(t);
   const library = open();
-  await library.syncState(libraryOf([roomWith('mot', ['a'])], [describe('a')]), 'mot');
+  await syncWhole(library, libraryOf([roomWith('mot', ['a'])], [describe('a')]), 'mot');
   const changed = libraryOf([roomWith('mot', ['a'])], [describe('a', 17)]);
   await assert.rejects(library.syncState(changed, 'mot'), /đã thay đổi dưới cùng mã/);
   assert.ok(await library.readAsset('a'));
@@ -102,7 +125,7 @@ test('other rooms keep the configuration that their audio belongs to', async (t)
   const { rootDir, open } = await setUp(t);
   const library = open();
   const assets = ['a', 'b'].map((id) => describe(id));
-  await library.syncState(libraryOf([roomWith('mot', ['a']), roomWith('hai', [])], assets), 'mot');
+  await syncWhole(library, libraryOf([roomWith('mot', ['a']), roomWith('hai', [])], assets), 'mot');
 
   const edited = roomWith('mot', ['b'], { version: 2, access: { protected: true, version: 2 } });
   const { state } = await library.syncState(libraryOf([edited, roomWith('hai', [])], [describe('b')]), 'hai');
@@ -135,7 +158,7 @@ test('password epochs only move forward', async (t) => {
 test('an unreadable copy starts again, with the audio files it still has', async (t) => {
   const { rootDir, fetched, open } = await setUp(t);
   const state = libraryOf([roomWith('mot', ['a'])], [describe('a')]);
-  await open().syncState(state, 'mot');
+  await syncWhole(open(), state, 'mot');
   const text = await readFile(join(rootDir, 'state.json'), 'utf8');
   await writeFile(join(rootDir, 'state.json'), text.slice(0, 99));
   const again = open();

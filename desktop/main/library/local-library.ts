@@ -10,6 +10,7 @@ import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
 import { clashInCase, validId } from './ids.ts';
 import {
   type AssetRecord,
+  type DescribedAsset,
   EMPTY_COPY,
   isRoomAccess,
   type LibraryCopy,
@@ -21,7 +22,7 @@ import {
   validateState,
   withAccess,
 } from './library-record.ts';
-import { LostSound, StoredAudio } from './stored-audio.ts';
+import { StoredAudio } from './stored-audio.ts';
 
 /** A company with dozens of rooms full of pictures needs some 50 MiB. */
 const STATE_LIMIT = { maxBytes: 256 * 1024 * 1024, tooLarge: 'Cấu hình thư viện quá lớn.' };
@@ -72,14 +73,14 @@ export class LocalLibrary {
   /** The bytes of a stored file; null when it isn't recorded, or its file is missing or damaged. */
   async readAsset(id: string): Promise<Bytes | null> {
     await this.#load();
-    const record = this.#copy.assets.get(validId(id));
+    const record = this.#record(id);
     return record ? this.#audio.read(record) : null;
   }
 
   /** The SHA-256 of a file that is stored and intact, else null. */
   async assetDigest(id: string): Promise<string | null> {
     await this.#load();
-    const record = this.#copy.assets.get(validId(id));
+    const record = this.#record(id);
     return record && (await this.#audio.isIntact(record)) ? record.sha256 : null;
   }
 
@@ -93,39 +94,36 @@ export class LocalLibrary {
 
   /** Makes files present on this PC; writes nothing when all of them are stored and intact. */
   async cacheAssets(assets: readonly Asset[]): Promise<void> {
+    await this.download(assets);
+    if (this.#unrecorded.size > 0) await this.#writes.run(() => this.#recordObtained());
+  }
+
+  /** Makes files present, for a sync that follows and records them. */
+  async download(assets: readonly Asset[]): Promise<void> {
     await this.#load();
     assets.forEach(validateAsset);
     for (const record of await this.#audio.obtain(assets, this.#copy.assets)) {
       if (!isDeepStrictEqual(record, this.#copy.assets.get(record.id))) this.#unrecorded.set(record.id, record);
     }
-    if (this.#unrecorded.size > 0) await this.#writes.run(() => this.#recordObtained());
   }
 
   /**
-   * Stores a server's library state and makes the named room complete on this PC. Other rooms keep the configuration
-   * that their stored audio belongs to. So does the named one when the server has lost one of its sounds, which `lost` then
-   * tells. A state that changes nothing writes nothing.
+   * Stores a server's library state. A room that is complete on this PC keeps the configuration that its audio belongs to;
+   * the named one takes its new configuration when all of the audio is here. `missing` tells what isn't. A state that
+   * changes nothing writes nothing.
    */
-  async syncState(
-    state: LibrarySnapshot,
-    roomId: string,
-  ): Promise<{ state: LibrarySnapshot; ready: number; total: number; lost?: LostSound }> {
+  async syncState(state: LibrarySnapshot, roomId: string): Promise<{ state: LibrarySnapshot; missing: Asset[] }> {
     validId(roomId);
     validateState(state);
     const room = state.rooms.find(({ id }) => id === roomId);
     if (!room) throw new Error('Không tìm thấy phòng cần lưu.');
     await this.#load();
 
-    const described = new Map(state.assets.map((asset) => [asset.id, asset]));
-    const wanted = room.locked ? [] : roomRefs(room).flatMap((id) => described.get(id) ?? []);
-    const store = (obtained: AssetRecord[] | null) => this.#writes.run(() => this.#storeState(state, room, obtained));
-    try {
-      const obtained = await this.#audio.obtain(wanted, this.#copy.assets);
-      return { state: await store(obtained), ready: obtained.length, total: obtained.length };
-    } catch (error) {
-      if (!(error instanceof LostSound)) throw error;
-      return { state: await store(null), ready: 0, total: wanted.length, lost: error };
-    }
+    const wanted = room.locked ? [] : soundsOf(room, state);
+    const found = await this.#audio.find(wanted, this.#copy.assets);
+    const missing = wanted.filter((_, place) => !found[place]);
+    const records = missing.length > 0 ? null : found.filter((record) => record !== null);
+    return { state: await this.#writes.run(() => this.#storeState(state, room, records)), missing };
   }
 
   async storedRoomAccess(roomId: string): Promise<RoomAccess | null> {
@@ -154,18 +152,22 @@ export class LocalLibrary {
     });
   }
 
-  /** How many of a room's audio files are stored and intact. */
+  /** How many of a room's audio files are here and intact. Only a room that was stored with all of them is complete. */
   async roomStatus(roomId: string): Promise<RoomStatus> {
     await this.#load();
     const manifest = this.#copy.rooms.get(validId(roomId));
-    if (!manifest) {
-      const room = this.#copy.state?.rooms.find(({ id }) => id === roomId);
-      return { ready: 0, total: room ? roomRefs(room).length : 0, complete: false };
-    }
-    const intact = await Promise.all(manifest.assets.map((entry) => this.#audio.isIntact(entry)));
+    const entries = manifest?.assets ?? this.#describe(roomId);
+    const intact = await Promise.all(entries.map((entry) => this.#audio.isIntact(entry)));
     const ready = intact.filter(Boolean).length;
-    const total = manifest.assets.length;
-    return { ready, total, complete: ready === total };
+    const total = entries.length;
+    return { ready, total, complete: manifest !== undefined && ready === total };
+  }
+
+  /** The audio files of a room that was never stored with them, as well as they are known. */
+  #describe(roomId: string): readonly Pick<DescribedAsset, 'id' | 'size' | 'sha256'>[] {
+    const { state, assets } = this.#copy;
+    const room = state?.rooms.find(({ id }) => id === roomId);
+    return state && room ? soundsOf(room, state).map((asset) => assets.get(asset.id) ?? asset) : [];
   }
 
   #storedAccess(roomId: string): RoomAccess | null {
@@ -173,27 +175,24 @@ export class LocalLibrary {
     return latestRoomAccess(this.#copy.rooms.get(roomId)?.room.access, room?.access);
   }
 
-  /** Takes every file obtained so far, so that a burst of first plays costs one or two commits. */
-  async #recordObtained(): Promise<void> {
-    if (this.#unrecorded.size === 0) return;
-    const taken = [...this.#unrecorded];
-    await this.#commit({ ...this.#copy, assets: new Map([...this.#copy.assets, ...taken]) });
-    for (const [id, record] of taken) if (this.#unrecorded.get(id) === record) this.#unrecorded.delete(id);
+  #record(id: string): AssetRecord | undefined {
+    return this.#unrecorded.get(validId(id)) ?? this.#copy.assets.get(id);
   }
 
-  /** `obtained`: all of the room's files; null when they can't be had. */
-  async #storeState(
-    state: LibrarySnapshot,
-    room: PublicRoom,
-    obtained: AssetRecord[] | null,
-  ): Promise<LibrarySnapshot> {
+  /** Takes every file obtained so far, so that a burst of first plays costs one or two commits. */
+  async #recordObtained(): Promise<void> {
+    if (this.#unrecorded.size > 0) await this.#commit(this.#copy);
+  }
+
+  /** `records`: all of the room's files; null while some of them are missing. */
+  async #storeState(state: LibrarySnapshot, room: PublicRoom, records: AssetRecord[] | null): Promise<LibrarySnapshot> {
     const copy = this.#copy;
     if (clashInCase([room.id], copy.rooms.keys())) {
       throw new Error('Mã phòng xung đột chữ hoa/chữ thường trên Windows.');
     }
-    const assets = new Map([...copy.assets, ...(obtained ?? []).map((record) => [record.id, record] as const)]);
+    const assets = new Map([...copy.assets, ...(records ?? []).map((record) => [record.id, record] as const)]);
     const manifests = new Map(copy.rooms);
-    if (obtained && !room.locked) manifests.set(room.id, this.#makeManifest(room, obtained));
+    if (records && !room.locked) manifests.set(room.id, this.#makeManifest(room, records));
 
     const rooms = state.rooms.map((incoming) => {
       const access = latestRoomAccess(this.#storedAccess(incoming.id), incoming.access);
@@ -241,11 +240,17 @@ export class LocalLibrary {
   }
 
   async #commit(copy: LibraryCopy): Promise<void> {
-    const assets = Object.fromEntries(copy.assets);
-    const rooms = Object.fromEntries(copy.rooms);
-    const stored = { formatVersion: 1, state: copy.state, assets, rooms };
+    const obtained = [...this.#unrecorded];
+    const assets = new Map([...copy.assets, ...obtained]);
+    const stored = {
+      formatVersion: 1,
+      state: copy.state,
+      assets: Object.fromEntries(assets),
+      rooms: Object.fromEntries(copy.rooms),
+    };
     await writeJsonFile(join(this.#rootDir, 'state.json'), stored, STATE_LIMIT);
-    this.#copy = copy;
+    this.#copy = { ...copy, assets };
+    for (const [id, record] of obtained) if (this.#unrecorded.get(id) === record) this.#unrecorded.delete(id);
   }
 
   #load(): Promise<void> {
@@ -285,6 +290,12 @@ export class LocalLibrary {
     }
     await this.#commit({ state, assets, rooms });
   }
+}
+
+/** The records of a room's audio files, in order of their first appearance. */
+function soundsOf(room: PublicRoom, { assets }: LibrarySnapshot): Asset[] {
+  const described = new Map(assets.map((asset) => [asset.id, asset]));
+  return roomRefs(room).flatMap((id) => described.get(id) ?? []);
 }
 
 function isLibraryState(value: unknown): value is LibrarySnapshot {

@@ -17,6 +17,8 @@ export interface StoredAudioOptions {
 export class LostSound extends Error {}
 
 type FileRecord = Pick<AssetRecord, 'id' | 'size' | 'sha256'>;
+/** A file of which nobody has told the digest yet is known by its size alone. */
+type DescribedFile = Pick<AssetRecord, 'id' | 'size'> & { sha256?: string };
 type Index = ReadonlyMap<string, AssetRecord>;
 
 /** The audio files of a library on this PC. Which of them count is for the library's index to say. */
@@ -29,8 +31,9 @@ export class StoredAudio {
     this.#options = options;
   }
 
-  async isIntact({ id, size, sha256 }: FileRecord): Promise<boolean> {
-    return (await this.#files.digest(this.#path(id), size)) === sha256;
+  async isIntact({ id, size, sha256 }: DescribedFile): Promise<boolean> {
+    const digest = await this.#files.digest(this.#path(id), size);
+    return digest !== null && isExpected(digest, sha256);
   }
 
   /** Null when the file is missing or damaged. */
@@ -39,13 +42,18 @@ export class StoredAudio {
     return file?.sha256 === sha256 ? file.bytes : null;
   }
 
-  /** Makes files present, the missing ones one after the other. `index` tells which content is known. */
-  async obtain(assets: readonly DescribedAsset[], index: Index): Promise<AssetRecord[]> {
+  /** The files that are here, null in the place of each other. `index` tells which content is known. */
+  async find(assets: readonly DescribedAsset[], index: Index): Promise<(AssetRecord | null)[]> {
     const added = assets.flatMap(({ id }) => (index.has(id) ? [] : id));
     if (added.length > 0 && clashInCase(added, index.keys())) {
       throw new Error('Mã âm thanh xung đột chữ hoa/chữ thường trên Windows.');
     }
-    const stored = await Promise.all(assets.map((asset) => this.#find(asset, index.get(asset.id))));
+    return Promise.all(assets.map((asset) => this.#find(asset, index.get(asset.id))));
+  }
+
+  /** Makes files present, the missing ones one after the other. */
+  async obtain(assets: readonly DescribedAsset[], index: Index): Promise<AssetRecord[]> {
+    const stored = await this.find(assets, index);
     const records: AssetRecord[] = [];
     for (const [place, asset] of assets.entries()) {
       records.push(stored[place] ?? (await this.#fetchOnce(asset, index.get(asset.id))));

@@ -131,6 +131,7 @@ try {
 
   await sync.state();
   await sync.state('san-khau');
+  await sync.cacheRoom('san-khau');
   told = 0;
   await measure('poll without news', {}, async () => {
     await sync.state();

@@ -14,7 +14,8 @@ test('a room that is complete here opens at once, with or without the server', a
   const pc = await company.openPc(folder);
   const state = await pc.sync.state();
   assert.equal(state.offline, false);
-  assert.deepEqual([state.localLibrary.ready, state.localLibrary.roomId], [1, room.id]);
+  assert.deepEqual([state.localLibrary.total, state.localLibrary.roomId], [1, room.id]);
+  assert.equal(await pc.sync.cacheRoom(room.id), 1);
 
   const later = await company.openPc(folder);
   later.online = false;
@@ -26,6 +27,43 @@ test('a room that is complete here opens at once, with or without the server', a
   later.pass(3000);
   await later.sync.state();
   assert.equal(later.requests.length, 2, 'one sync by itself, one for cacheRoom');
+});
+
+test('a room opens before its sounds have arrived, and so does the next one', async (t) => {
+  const company = await startCompany(t);
+  const first = await company.room();
+  const sounds = [await company.upload('mot.wav'), await company.upload('hai.wav')].map(({ id }) => id);
+  await company.admin.request('PATCH', `/api/rooms/${first.id}`, { version: 1, playlist: sounds });
+  const second = await company.admin.request<{ id: string }>('POST', '/api/rooms', { name: 'Phòng hai' });
+  const pc = await company.openPc();
+  const { server } = pc.context;
+  const waiting: PromiseWithResolvers<void>[] = [];
+  t.mock.method(server, 'requestBytes', async (...args: Parameters<typeof server.requestBytes>) => {
+    const arrival = Promise.withResolvers<void>();
+    waiting.push(arrival);
+    await arrival.promise;
+    return Object.getPrototypeOf(server).requestBytes.apply(server, args);
+  });
+  const arrive = async (count: number) => {
+    while (waiting.length < count) await new Promise(setImmediate);
+    waiting[count - 1]?.resolve();
+  };
+
+  const opened = await pc.sync.state();
+  assert.deepEqual([opened.rooms[0]?.playlist, opened.localLibrary.syncing], [sounds, true]);
+  await pc.edits.request('PATCH', `/api/rooms/${first.id}`, { version: 2, settings: { musicVolume: 0.5 } });
+  assert.equal((await pc.sync.state(second.id)).localLibrary.roomId, second.id);
+  await arrive(1);
+  while (waiting.length < 2) await new Promise(setImmediate);
+  const { ready, total, complete } = (await pc.sync.state(first.id)).localLibrary;
+  assert.deepEqual([ready, total, complete], [1, 2, false]);
+  const stored = pc.sync.cacheRoom(first.id);
+  await arrive(2);
+  assert.equal(await stored, 2);
+  const { localLibrary } = await pc.sync.state();
+  assert.deepEqual([localLibrary.complete, localLibrary.syncing], [true, false]);
+  assert.equal(pc.pushed.at(-1)?.localLibrary.complete, true);
+  assert.equal(waiting.length, 2, 'each sound is fetched once');
 });
 
 test('polls that bring nothing new write nothing, fetch no sound and tell the window nothing', async (t) => {

@@ -1,17 +1,20 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { LibrarySnapshot } from '../../../common/room/library.ts';
+import type { Asset, LibrarySnapshot } from '../../../common/room/library.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
 import { latestRoomAccess, withAccess } from '../library/library-record.ts';
+import { LostSound } from '../library/stored-audio.ts';
 import { findIn, type MergedLibrary, maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
 
 const POLL_TIMEOUT_MS = 3500;
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
 const RESYNC_MS = 10_000;
+/** How often the main window is told of sounds that arrive. */
+const PROGRESS_MS = 1000;
 
 export interface LibrarySyncOptions {
   connections: Connections;
@@ -50,7 +53,7 @@ export class LibrarySync {
         roomId: room?.id ?? '',
         directory: context.directory,
         importsDirectory: context.importsDirectory,
-        syncing: context.sync.inFlight > 0,
+        syncing: context.sync.inFlight > 0 || context.sync.fetching.size > 0,
         error: context.sync.error ?? heldBack?.message ?? null,
       },
     };
@@ -72,8 +75,8 @@ export class LibrarySync {
   }
 
   /**
-   * Takes over the server's library and makes a room complete on this PC. Syncs run one after the other; whoever asks
-   * for one that still waits shares it.
+   * Takes over the server's library. The sounds that a room lacks on this PC follow behind. Syncs run one after the other;
+   * whoever asks for one that still waits shares it.
    */
   syncRoom(context: ConnectionContext, roomId = context.roomId): Promise<LibrarySnapshot> {
     const { sync } = context;
@@ -101,14 +104,21 @@ export class LibrarySync {
     return result;
   }
 
-  /** `syncRoom` for whoever needs the very room that the server has: it also fails when only the rest has arrived. */
+  /** `syncRoom` for whoever needs the very room that the server has, with all of its sounds. */
   async fetchRoom(context: ConnectionContext, roomId: string): Promise<LibrarySnapshot> {
-    const state = await this.syncRoom(context, roomId);
-    assertArrived(context, roomId);
+    const { fetching, heldBack } = context.sync;
+    let state = await this.syncRoom(context, roomId);
+    // Sounds that were on their way before may be those of an older room: the sync after them tells.
+    for (let sounds = fetching.get(roomId); sounds; sounds = fetching.get(roomId)) {
+      await sounds;
+      state = (await context.library.readState()) ?? state;
+    }
+    const reason = heldBack.get(roomId);
+    if (reason) throw reason;
     return state;
   }
 
-  /** The state for the main window; an id selects that room. A room that is complete here never waits for the server. */
+  /** The state for the main window; an id selects that room. A room that is known here never waits for the server. */
   async state(wanted?: unknown): Promise<StateSnapshot> {
     const context = this.#connections.current;
     const roomId = wanted ? validId(wanted) : '';
@@ -116,12 +126,15 @@ export class LibrarySync {
     this.#select(context, library, roomId || context.roomId || library?.rooms[0]?.id || '');
 
     const room = findIn(library, context.roomId);
-    if (library && (await roomStatus(context, room)).complete) {
+    // Of a locked room that was never open here only the name is known.
+    if (library && room && !room.locked) {
+      const { complete } = await roomStatus(context, room);
       const snapshot = await this.#answer(context, library);
-      const { inFlight, lastAttempt } = context.sync;
+      const { inFlight, lastAttempt, fetching } = context.sync;
       // A clock that was set back must not put off the next one by as much.
       const isDue = Math.abs(this.#now() - lastAttempt) > RESYNC_MS;
-      if (inFlight === 0 && isDue) this.syncRoom(context).catch(() => {});
+      const lacksSounds = !complete && !fetching.has(context.roomId);
+      if (inFlight === 0 && (isDue || lacksSounds)) this.syncRoom(context).catch(() => {});
       return snapshot;
     }
     try {
@@ -139,14 +152,13 @@ export class LibrarySync {
   async cacheRoom(id: unknown): Promise<number> {
     const context = this.#connections.current;
     const roomId = validId(id);
-    const failure = await this.syncRoom(context, roomId).then(
+    const failure = await this.fetchRoom(context, roomId).then(
       () => null,
       (error: unknown) => ({ error }),
     );
-    const status = await roomStatus(context, findIn(await readLibrary(context), roomId));
-    if (failure && !status.complete) throw failure.error;
-    assertArrived(context, roomId);
-    return status.ready;
+    const { ready, complete } = await roomStatus(context, findIn(await readLibrary(context), roomId));
+    if (failure && (!complete || context.network === 'online')) throw failure.error;
+    return ready;
   }
 
   async #answer(context: ConnectionContext, state: LibrarySnapshot): Promise<StateSnapshot> {
@@ -187,15 +199,36 @@ export class LibrarySync {
     }
     const room = rooms.find(({ id }) => id === roomId) ?? rooms[0];
     if (!room) throw new Error('Máy chủ chưa có phòng.');
-    const { state, lost } = await context.library.syncState({ ...answer, rooms }, room.id);
-    if (lost) context.sync.heldBack.set(room.id, lost);
+    const { state, missing } = await context.library.syncState({ ...answer, rooms }, room.id);
+    if (missing.length > 0) this.#fetchSounds(context, room.id, missing);
     else context.sync.heldBack.delete(room.id);
     context.roomId ||= room.id;
     return state;
   }
-}
 
-function assertArrived({ sync }: ConnectionContext, roomId: string): void {
-  const reason = sync.heldBack.get(roomId);
-  if (reason) throw reason;
+  /** Brings sounds to this PC behind the MC's back, and then the room that they belong to. */
+  #fetchSounds(context: ConnectionContext, roomId: string, sounds: readonly Asset[]): void {
+    const { fetching, heldBack, downloads } = context.sync;
+    if (fetching.has(roomId)) return;
+    // What the server has lost it lacks also now; anything else may have passed.
+    if (!(heldBack.get(roomId) instanceof LostSound)) heldBack.delete(roomId);
+    const fetch = async () => {
+      let toldAt = performance.now();
+      try {
+        for (const sound of sounds) {
+          await downloads.run(() => context.library.download([sound]));
+          if (performance.now() - toldAt < PROGRESS_MS) continue;
+          toldAt = performance.now();
+          void this.notify(context);
+        }
+        fetching.delete(roomId);
+        await this.syncRoom(context, roomId);
+      } catch (error) {
+        fetching.delete(roomId);
+        heldBack.set(roomId, error instanceof Error ? error : new Error(String(error)));
+        await this.notify(context);
+      }
+    };
+    fetching.set(roomId, fetch());
+  }
 }
