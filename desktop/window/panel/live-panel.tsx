@@ -15,6 +15,10 @@ import { type LivePage, type LivePageContext, roomFacts } from './context.ts';
 import { Drafts } from './drafts/drafts.ts';
 import { LiveFeed, type RoomChange, type Snapshot } from './live-feed.ts';
 import { PAGES } from './pages.ts';
+import { Faults } from './parts/faults.tsx';
+
+/** What scrolls in a page of cards. */
+const SCROLLED = '.page-cards';
 
 export interface LivePanelOptions {
   /** The pages are in view while it isn't hidden. */
@@ -26,7 +30,7 @@ export interface LivePanelOptions {
   act: Act;
   playPad(id: string): Promise<unknown>;
   getConfig(): Promise<ConnectionSummary>;
-  /** Brings up a live page, with its tab. */
+  /** Brings up a live page, with its tab, or the Dancers' board (`dancers`). */
   navigate(page: string): void;
   /** Undefined while no room is open. */
   onSnapshot(snapshot: Snapshot | undefined): void;
@@ -43,6 +47,8 @@ export interface LivePanel {
   redraw(): void;
   /** The open room is being left or locked: what waits to be saved is on its way from now on. */
   leave(): void;
+  /** The MC closes the window: asks her about changes that would be lost, and answers whether to go on. */
+  mayClose(): Promise<boolean>;
   /** Ends when the pages' changes have reached the live side. */
   flush(): Promise<void>;
   /** For whoever chooses gifts outside the live pages; null while no room is open. */
@@ -60,6 +66,9 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
   let current = 'operations';
   let lastRoomId: string | undefined;
   let isDrawPlanned = false;
+  /** How far each room's pages are scrolled: a page that is returned to is made anew. */
+  const places = new Map<string, number>();
+  let drawn = '';
 
   const feed = new LiveFeed({ live, getRoom, toast, timers: pageTimers, isVisible: () => !host.hidden, onChange });
 
@@ -144,10 +153,12 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
   function draw(): void {
     isDrawPlanned = false;
     const { shown } = feed;
-    if (!shown || host.hidden) render(null, host);
-    else {
-      const page = pageOf(current);
-      render(<Page key={`${shown.room.id} ${current}`} name={current} page={page} snapshot={shown.snapshot} />, host);
+    const key = shown && !host.hidden ? `${shown.room.id} ${current}` : '';
+    if (shown && key) render(<Page key={key} name={current} page={pageOf(current)} snapshot={shown.snapshot} />, host);
+    else render(null, host);
+    if (key !== drawn) {
+      drawn = key;
+      host.querySelector(SCROLLED)?.scrollTo(0, places.get(key) ?? 0);
     }
     for (const dialog of dialogs) dialog.redraw();
   }
@@ -157,6 +168,11 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     pages.set(name, page);
     return page;
   }
+
+  const keepPlace = ({ target }: Event) => {
+    if (target instanceof Element && target.matches(SCROLLED)) places.set(drawn, target.scrollTop);
+  };
+  host.addEventListener('scroll', keepPlace, { capture: true, passive: true });
 
   return {
     refresh: (silent) => feed.refresh(silent),
@@ -175,6 +191,10 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
       }
       leaving = sendDrafts();
       feed.forget();
+    },
+    async mayClose() {
+      for (const drafts of allDrafts) if (feed.shown && !(await drafts.mayClose())) return false;
+      return true;
     },
     async flush() {
       await (feed.shown ? sendDrafts() : leaving);
@@ -201,6 +221,7 @@ function Page({ name, page, snapshot }: { name: string; page: LivePage; snapshot
       ) : (
         <Content page={page} snapshot={snapshot} />
       )}
+      <Faults faults={snapshot.faults} />
     </div>
   );
 }
