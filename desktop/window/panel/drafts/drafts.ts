@@ -19,7 +19,10 @@ export interface DraftHost {
   timers: Timers;
 }
 
-export type DraftsOptions = Pick<SaverOptions, 'isAuto' | 'delay'>;
+export interface DraftsOptions extends Pick<SaverOptions, 'isAuto' | 'delay'> {
+  /** The MC closes the window: asks her about changes that would be lost, and answers whether to go on. */
+  mayClose?(): Promise<boolean>;
+}
 
 export interface DraftOptions<Value> {
   /** The saved settings, as the page edits them. A change replaces one whole field of this record. */
@@ -41,6 +44,8 @@ const HELD = 'Đang chạy vòng: thay đổi thiết lập của phần chơi �
 export class Drafts {
   /** For a page that lets the MC see and decide when to save. */
   readonly saver: Saver;
+  /** For the panel: the MC closes the window. */
+  readonly mayClose: () => Promise<boolean>;
   readonly #host: DraftHost;
   readonly #isAuto: () => boolean;
   readonly #parts = new Map<string, Pick<Draft<object>, 'follow' | 'drop'>>();
@@ -51,7 +56,8 @@ export class Drafts {
   /** The changes that wait behind a save. */
   #following: Promise<unknown> = Promise.resolve();
 
-  constructor(host: DraftHost, { isAuto = () => true, delay }: DraftsOptions = {}) {
+  constructor(host: DraftHost, { isAuto = () => true, delay, mayClose = async () => true }: DraftsOptions = {}) {
+    this.mayClose = mayClose;
     this.#host = host;
     this.#isAuto = isAuto;
     this.saver = createSaver({

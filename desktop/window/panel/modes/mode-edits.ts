@@ -23,7 +23,7 @@ export class ModeEdits<Settings extends object> {
   constructor(ctx: LivePageContext, mode: PresetMode, form: Pick<DraftOptions<Settings>, 'stored' | 'patch'>) {
     this.ctx = ctx;
     this.mode = mode;
-    this.drafts = ctx.drafts({ isAuto: autoSave.get });
+    this.drafts = ctx.drafts({ isAuto: autoSave.get, mayClose: () => this.#mayClose() });
     this.settings = this.drafts.part(SETTINGS, { ...form, preset: mode, saved: tr('Đã lưu cấu hình.') });
   }
 
@@ -45,6 +45,16 @@ export class ModeEdits<Settings extends object> {
     const roomId = this.ctx.getRoomId();
     await this.#lastChange;
     return this.ctx.isOpen(roomId) && (await this.#settle()) && this.ctx.isOpen(roomId);
+  }
+
+  /** With her consent the unsaved changes are on their way to be saved when this ends. */
+  async #mayClose(): Promise<boolean> {
+    if (autoSave.get() || !this.drafts.saver.dirty()) return true;
+    this.ctx.show(`mode:${this.mode}`);
+    if (this.awaitsRoundEnd) return askToDrop();
+    if (!(await askToSave())) return false;
+    void this.drafts.flush();
+    return true;
   }
 
   async #change(change: RoomChange, notice?: string): Promise<boolean> {
