@@ -130,6 +130,21 @@ test('a hook that fails is told once, and the next request starts another', asyn
   assert.deepEqual(played, ['S+3 by S+3']);
 });
 
+test('a hook that can not start is told once, and tried again when the chords change', async (t) => {
+  const { shortcuts, started, errors } = open(t, 'process.exit(1)');
+  const list = [binding('S+3')];
+  await shortcuts.setBindings(list);
+  for (let dialog = 0; dialog < 2; dialog++) {
+    await shortcuts.suspend();
+    await assert.rejects(shortcuts.resume());
+  }
+  assert.equal((await shortcuts.setBindings(list)).length, 1);
+  assert.deepEqual([started.length, errors], [1, ['Bộ phím tắt Windows đã dừng (1).']]);
+  await shortcuts.setBindings([]);
+  await shortcuts.setBindings(list);
+  assert.equal(started.length, 2);
+});
+
 test('a hook that says nothing is waited for no longer than its time', async (t) => {
   const UNCONFIRMED = 'Windows chưa xác nhận cấu hình phím tắt.';
   const { shortcuts, started, errors, timers } = open(t);

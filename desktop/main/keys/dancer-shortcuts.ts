@@ -42,7 +42,10 @@ interface LiveChords {
   ids: ReadonlyMap<string, string>;
 }
 
-/** The hook process is started with the first chords. After a failure the next request that needs it starts another. */
+/**
+ * The hook process is started with the first chords. After a failure the next request that needs it starts another; one
+ * that could not even start is tried again when the chords change.
+ */
 export function createDancerShortcuts({
   onShortcut,
   onError,
@@ -58,6 +61,9 @@ export function createDancerShortcuts({
   /** The lists last asked for and last sent, as texts. */
   let requested = '';
   let applied = '';
+  /** The list of the latest start, and why the hook could not start with it. */
+  let tried = '';
+  let startFailure: { error: unknown } | null = null;
   let generation = 0;
   /** Counts what was asked: only the latest request makes chords live. */
   let revision = 0;
@@ -104,11 +110,18 @@ export function createDancerShortcuts({
     const ofGeneration = ++generation;
     live = null;
     if (list.length === 0 && !hook) return;
-    hook ??= startHook();
-    await hook.configure(
-      ofGeneration,
-      list.map(({ shortcut }) => shortcut),
-    );
+    if (startFailure) throw startFailure.error;
+    const isStart = !hook;
+    try {
+      hook ??= startHook();
+      await hook.configure(
+        ofGeneration,
+        list.map(({ shortcut }) => shortcut),
+      );
+    } catch (error) {
+      if (isStart) startFailure = { error };
+      throw error;
+    }
     if (ofRevision !== revision) return;
     live = { generation: ofGeneration, ids: new Map(list.map(({ id, shortcut }) => [shortcut, id])) };
   };
@@ -122,6 +135,8 @@ export function createDancerShortcuts({
       const ofRevision = revision;
       return requests.run(async () => {
         if (isClosed) throw new Error(CLOSED);
+        if (list !== tried) startFailure = null;
+        tried = list;
         if (list === applied && (hook || accepted.length === 0 || isSuspended)) return errors;
         bindings = accepted;
         applied = list;

@@ -135,12 +135,14 @@ test('dialogs and text fields have all keys to themselves but the emergency stop
   }
 });
 
-test('without Windows the chords are told as missing, and the keys work', async (t) => {
-  const { setShortcuts, keys, told } = open(t, 'linux');
+test('without Windows the chords are told as missing, once, and the keys work', async (t) => {
+  const { setShortcuts, setShortcutUIState, keys, told } = open(t, 'linux');
   const list = [
     { id: 'a', shortcut: 'F1' },
     { id: 'b', shortcut: 'S+3' },
   ];
+  assert.deepEqual(await setShortcuts(list, true), ['S+3']);
+  for (const dialog of [true, false, true, false]) setShortcutUIState({ dialog, input: false });
   assert.deepEqual(await setShortcuts(list, true), ['S+3']);
   assert.deepEqual([...keys.held.keys()], ['F1']);
   assert.deepEqual(told, ['shortcut-error Phím chữ + số toàn hệ thống hiện cần Windows.']);

@@ -136,6 +136,7 @@ export class FakeStudio {
         onEvent: (listener) => this.#on('live', listener),
         hide: answer('live.hide', () => ({ hidden: true })),
         snapshot: answer('live.snapshot', () => ({
+          faults: [],
           ...this.live,
           config: { ...this.#liveConfig, giftMusic: this.giftMusic },
         })),
