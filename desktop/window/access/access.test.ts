@@ -150,3 +150,14 @@ test('the dialogs of a room close when it gets locked', async () => {
   assert.equal(await window.locator(DIALOG).count(), 1);
   assert.equal(await window.textContent(`${DIALOG} h2`), 'Mở khóa phòng');
 });
+
+test('a room without a password is never called locked, however long the next one takes to open', async () => {
+  const window = await openWindow({ rooms: ['sample', 'empty'] });
+  await window.evaluate(() => page.fake.held.set('getState', new Promise(() => {})));
+  await window.click('#rooms-trigger');
+  await window.click('.room-choice:not(.active)');
+  await window.click('.rail [data-section=sound]');
+  await window.waitForSelector('#room-lock:not([hidden])');
+  assert.equal(await window.textContent('#lock-title'), 'Đang mở…');
+  assert.equal(await window.isVisible('#enter-password'), false);
+});

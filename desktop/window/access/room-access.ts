@@ -78,6 +78,7 @@ export function createRoomAccess(desk: Desk, { lockRoom, refresh, showPads }: Ro
   return {
     askPassword,
     managePassword,
+    leave: drawLockScreen,
     draw: () => {
       const room = state.room();
       // The dialog is about a room that has been left, locked or opened meanwhile.
