@@ -411,7 +411,7 @@ test('a file that can not be played is refused with its reason', async () => {
     `${prefix}Chưa chọn tệp âm thanh.`,
     `${prefix}Không có tệp missing.`,
     `${prefix}Tệp âm thanh rỗng.`,
-    `${prefix}Unable to decode audio data`,
+    `${prefix}Không giải mã được tệp âm thanh. Tệp có thể bị hỏng hoặc dùng codec chưa được hỗ trợ.`,
     `${prefix}Không đọc được rãnh âm thanh được hỗ trợ trong MP4/M4A. Tệp có thể không có âm thanh hoặc dùng codec chưa được hỗ trợ.`,
     `${prefix}Tệp quá dài để giải mã: tối đa 256 MiB dữ liệu PCM mỗi tệp.`,
     // Its silent opening lets it look like an hour, too.

@@ -11,6 +11,8 @@ import type { VoiceHost } from './voice-host.ts';
 export interface AudioEngineOptions {
   /** Answers the bytes of one audio file. */
   loadAsset: LoadAsset;
+  /** What the user calls a file; empty for one that he doesn't know. */
+  nameAsset?: (assetId: string) => string;
   /** Address of the bundled script of the output limiter, `output-protector-worklet.js`. */
   protectorUrl: string;
   /** A name, or 0.02 to 0.25 seconds. */
@@ -81,6 +83,7 @@ const SPEECH_OFF_SEC = 0.025;
 export class AudioEngine extends EventTarget {
   readonly #latencyHint: LatencyHint;
   readonly #protectorUrl: string;
+  readonly #nameAsset: (assetId: string) => string;
   #graph: AudioGraph | undefined;
   #destroyed = false;
   #tick: ReturnType<typeof setInterval> | undefined;
@@ -98,18 +101,19 @@ export class AudioEngine extends EventTarget {
   #outputMuted = false;
 
   /** Touches no device; the first operation that needs sound does. */
-  constructor({ loadAsset, protectorUrl, latencyHint = 0.08 }: AudioEngineOptions) {
+  constructor({ loadAsset, nameAsset = () => '', protectorUrl, latencyHint = 0.08 }: AudioEngineOptions) {
     super();
     if (typeof loadAsset !== 'function') throw new TypeError('AudioEngine cần hàm loadAsset.');
     this.#latencyHint = validatedLatencyHint(latencyHint);
     this.#protectorUrl = protectorUrl;
+    this.#nameAsset = nameAsset;
     this.#files = new DecodeCache(loadAsset, () => this.#openGraph().context);
 
     const host: VoiceHost = {
       unlock: () => this.unlock(),
       bufferFor: (assetId) => this.#files.get(assetId),
       reportStatus: () => this.#reportStatus(),
-      reportError: (prefix, cause) => this.#reportError(prefix, cause),
+      reportError: (prefix, cause, assetId) => this.#reportError(prefix, cause, assetId),
     };
     this.#effects = new EffectVoices(
       host,
@@ -166,6 +170,11 @@ export class AudioEngine extends EventTarget {
     };
   }
 
+  /** Whether what plays reaches a device. */
+  get hasOutput(): boolean {
+    return this.#graph?.isOpen ?? false;
+  }
+
   /** Answers whether sound can play now. */
   async unlock(): Promise<boolean> {
     try {
@@ -183,6 +192,11 @@ export class AudioEngine extends EventTarget {
   /** Has files decoded before they are played, the most urgent first, in place of those named before. Tells no failure. */
   prepare(assetIds: readonly string[]): void {
     this.#files.prepare(assetIds);
+  }
+
+  /** Whether a file named there last can't be decoded, as far as it was tried. */
+  isBroken(assetId: string): boolean {
+    return this.#files.isBroken(assetId);
   }
 
   pauseEffects(): void {
@@ -386,9 +400,11 @@ export class AudioEngine extends EventTarget {
     this.#emit('status', this.status);
   }
 
-  #reportError(prefix: string, cause?: unknown): false {
+  #reportError(prefix: string, cause?: unknown, assetId = ''): false {
     const message = cause instanceof Error ? cause.message : '';
-    this.#emit('error', message ? `${prefix}: ${message}` : prefix);
+    const name = this.#nameAsset(assetId);
+    const what = name ? `${prefix} “${name}”` : prefix;
+    this.#emit('error', message ? `${what}: ${message}` : what);
     return false;
   }
 

@@ -96,10 +96,14 @@ export class AudioGraph {
     return this.#music.node;
   }
 
+  get isOpen(): boolean {
+    return this.#passesSound && this.context.state === 'running';
+  }
+
   /** Answers whether sound can play now. Rejects when the device can't be opened. */
   async unlock(): Promise<boolean> {
     await this.#protected;
-    if (this.#passesSound && this.context.state !== 'running') {
+    if (this.#passesSound && !this.isOpen) {
       // The loss of a device may be told twice: then the first attempt fails by mistake.
       await this.#openDevice().catch(() => this.#openDevice());
     }

@@ -8,6 +8,8 @@ const MAX_CACHE_BYTES = 256 * 1024 * 1024;
 const MAX_PREPARED_ITEMS = (MAX_CACHE_ITEMS * 2) / 3;
 const MAX_PREPARED_BYTES = (MAX_CACHE_BYTES * 2) / 3;
 const BYTES_PER_SAMPLE = 4;
+/** The size of a file for which no room would be enough. */
+const BROKEN = Number.POSITIVE_INFINITY;
 /** Less than this holds nothing that long, and short sounds are not to wait for a second look at them. */
 const MIN_LONG_FILE_BYTES = 1024 * 1024;
 
@@ -23,8 +25,8 @@ export class DecodeCache {
   readonly #decoding = new Map<string, Promise<AudioBuffer>>();
   /** What is to be decoded beforehand, the most urgent first. */
   #wanted: readonly string[] = [];
-  /** Wanted files that failed or found no room. They are left alone for as long as they stay wanted. */
-  #passedOver = new Set<string>();
+  /** The bytes that each file takes decoded, as far as known; infinitely many for a wanted one that failed. */
+  readonly #sizes = new Map<string, number>();
   #preparing = false;
   #closed = false;
 
@@ -47,11 +49,19 @@ export class DecodeCache {
     return buffer;
   }
 
-  /** Decodes files before anybody asks for them, in place of those named before: one at a time, while no other is. */
+  /**
+   * Decodes files before anybody asks for them, in place of those named before: one at a time, while no other is. One that
+   * fails is left alone for as long as it stays wanted.
+   */
   prepare(assetIds: readonly string[]): void {
-    this.#wanted = [...new Set(assetIds)].slice(0, MAX_PREPARED_ITEMS);
-    this.#passedOver = new Set(this.#wanted.filter((assetId) => this.#passedOver.has(assetId)));
+    this.#wanted = [...new Set(assetIds)];
+    for (const [id, bytes] of this.#sizes) if (bytes === BROKEN && !this.#wanted.includes(id)) this.#sizes.delete(id);
     if (!this.#preparing) void this.#prepareWanted();
+  }
+
+  /** Whether a file that is to be prepared has failed. */
+  isBroken(assetId: string): boolean {
+    return this.#sizes.get(assetId) === BROKEN;
   }
 
   close(): void {
@@ -68,15 +78,27 @@ export class DecodeCache {
         await Promise.allSettled(this.#decoding.values());
         continue;
       }
-      const assetId = this.#wanted.find((id) => !this.#decoded.has(id) && !this.#passedOver.has(id));
+      const assetId = this.#prepared().find((id) => !this.#decoded.has(id));
       if (assetId === undefined) break;
       const buffer = await this.#decodeOnce(assetId).catch(() => undefined);
       if (!this.#wanted.includes(assetId)) continue;
-      const others = this.#wanted.flatMap((id) => (id === assetId ? [] : (this.#decoded.get(id) ?? [])));
-      if (buffer && totalBytes([...others, buffer]) <= MAX_PREPARED_BYTES) this.#keep(assetId, buffer);
-      else this.#passedOver.add(assetId);
+      if (!buffer) this.#sizes.set(assetId, BROKEN);
+      else if (this.#prepared().includes(assetId)) this.#keep(assetId, buffer);
     }
     this.#preparing = false;
+  }
+
+  /** The wanted files that there is room for beside the more urgent ones. One of unknown size is tried. */
+  #prepared(): string[] {
+    let items = 0;
+    let bytes = 0;
+    return this.#wanted.filter((id) => {
+      const size = this.#sizes.get(id) ?? 0;
+      if (items === MAX_PREPARED_ITEMS || bytes + size > MAX_PREPARED_BYTES) return false;
+      items += 1;
+      bytes += size;
+      return true;
+    });
   }
 
   #decodeOnce(assetId: string): Promise<AudioBuffer> {
@@ -94,14 +116,16 @@ export class DecodeCache {
     const buffer = await decode(context, bytes);
     if (this.#closed) throw new Error(CLOSED);
     if (pcmBytes(buffer) > MAX_CACHE_BYTES) throw new Error(TOO_LONG);
+    this.#sizes.set(assetId, pcmBytes(buffer));
     return buffer;
   }
 
-  /** Makes room at the cost of wanted files last. Voices that play a file dropped here keep it until they end. */
+  /** Makes room at the cost of prepared files last. Voices that play a file dropped here keep it until they end. */
   #keep(assetId: string, buffer: AudioBuffer): void {
     this.#decoded.delete(assetId);
-    const unwanted = [...this.#decoded.keys()].filter((id) => !this.#wanted.includes(id));
-    for (const id of [...unwanted, ...this.#wanted.toReversed()]) {
+    const prepared = this.#prepared();
+    const others = [...this.#decoded.keys()].filter((id) => !prepared.includes(id));
+    for (const id of [...others, ...prepared.toReversed()]) {
       const held = [...this.#decoded.values(), buffer];
       if (held.length <= MAX_CACHE_ITEMS && totalBytes(held) <= MAX_CACHE_BYTES) break;
       this.#decoded.delete(id);
@@ -149,9 +173,10 @@ async function decode(context: BaseAudioContext, bytes: Uint8Array<ArrayBuffer>)
   try {
     return await context.decodeAudioData(bytes.buffer);
   } catch (cause) {
-    if (!isMp4) throw cause;
     throw new Error(
-      'Không đọc được rãnh âm thanh được hỗ trợ trong MP4/M4A. Tệp có thể không có âm thanh hoặc dùng codec chưa được hỗ trợ.',
+      isMp4
+        ? 'Không đọc được rãnh âm thanh được hỗ trợ trong MP4/M4A. Tệp có thể không có âm thanh hoặc dùng codec chưa được hỗ trợ.'
+        : 'Không giải mã được tệp âm thanh. Tệp có thể bị hỏng hoặc dùng codec chưa được hỗ trợ.',
       { cause },
     );
   }

@@ -113,7 +113,7 @@ export class EffectVoices {
       return true;
     } catch (cause) {
       // A voice that was dropped meanwhile has nobody left who waits for it.
-      return this.#voices.delete(voice) && this.#host.reportError('Không phát được hiệu ứng', cause);
+      return this.#voices.delete(voice) && this.#host.reportError('Không phát được hiệu ứng', cause, assetId);
     }
   }
 

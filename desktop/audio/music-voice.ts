@@ -103,7 +103,7 @@ export class MusicVoice {
     } catch (cause) {
       if (generation !== this.#generation) return false;
       this.stop();
-      return this.#host.reportError('Không phát được nhạc', cause);
+      return this.#host.reportError('Không phát được nhạc', cause, assetId);
     }
   }
 

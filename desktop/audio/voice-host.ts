@@ -6,6 +6,6 @@ export interface VoiceHost {
   bufferFor(assetId: string): Promise<AudioBuffer>;
   /** Tells the page what has changed, and lets ducking follow it. */
   reportStatus(): void;
-  /** Answers false, the result of the operation that failed. */
-  reportError(prefix: string, cause?: unknown): false;
+  /** Answers false, the result of the operation that failed. `assetId`: the file at fault, which is named. */
+  reportError(prefix: string, cause?: unknown, assetId?: string): false;
 }

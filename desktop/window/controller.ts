@@ -35,6 +35,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
   const state = new WindowState();
   const engine = new AudioEngine({
     loadAsset: studio.loadAsset,
+    nameAsset: (id) => state.asset(id)?.name ?? '',
     protectorUrl: new URL('../audio/output-protector-worklet.js', document.baseURI).href,
     latencyHint: settings.audioLatency,
   });
@@ -71,7 +72,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     act,
     playPad: (id) => run(id),
     getConfig: () => studio.getConfig(),
-    navigate: (page) => navigation.showLive(page),
+    navigate: (page) => (page === 'dancers' ? byId('dancer-mode').click() : navigation.showLive(page)),
     onSnapshot: (snapshot) => {
       for (const area of areas) area.showLive?.(snapshot);
     },

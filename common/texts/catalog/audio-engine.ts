@@ -36,6 +36,11 @@ export const audioEngine: readonly Entry[] = [
     '无法读取 MP4/M4A 中的音轨。文件可能没有声音，或使用了不支持的编码。',
   ],
   [
+    'Không giải mã được tệp âm thanh. Tệp có thể bị hỏng hoặc dùng codec chưa được hỗ trợ.',
+    'The audio file could not be decoded. It may be damaged or use an unsupported codec.',
+    '无法解码该音频文件。文件可能已损坏，或使用了不支持的编码。',
+  ],
+  [
     'Tệp quá dài để giải mã: tối đa 256 MiB dữ liệu PCM mỗi tệp.',
     'The file is too long to decode: at most 256 MiB of PCM data per file.',
     '文件过长，无法解码：每个文件最多 256 MiB PCM 数据。',
