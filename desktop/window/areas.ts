@@ -32,6 +32,7 @@ import { pageTimers } from './playback/heard-time.ts';
 import { createPadPlayer } from './playback/pad-player.ts';
 import { Playlist } from './playback/playlist.ts';
 import { Transport } from './playback/transport.ts';
+import { Wishes } from './playback/wishes.ts';
 import { createAppearance } from './settings/appearance.ts';
 import { createSettings } from './settings/settings.ts';
 import { createGiftDock } from './soundboard/gift-dock.ts';
@@ -65,14 +66,18 @@ export function createAreas(
 
   // The road of a sound: pad or key, driver, engine.
   const transport = new Transport(desk.engine);
+  const wishes = new Wishes(desk.engine);
   const performQueue = createPerformQueue({
     button: byId('perform-queue'),
     getRoom: () => state.openRoom(),
+    wishes,
     play: (trackId) => driver.playDancerTrack(trackId),
+    onDropped: () => driver.endBigSound(),
     toast,
   });
   const driver = createGiftCueDriver(desk, {
     transport,
+    wishes,
     performQueue,
     line: byId('gift-queue'),
     live: studio.live,
@@ -84,7 +89,7 @@ export function createAreas(
 
   const levels = createLevels(desk, saves);
   const devices = createDevices(desk);
-  const playlist = new Playlist(desk, { transport, showMusic: () => navigation.showPanel('music') });
+  const playlist = new Playlist(desk, { transport, wishes, showMusic: () => navigation.showPanel('music') });
   const shortcuts = new Shortcuts(desk, run);
   const editor = new TrackEditor(desk, {
     store: new TrackStore(desk, {
@@ -146,7 +151,7 @@ export function createAreas(
   });
 
   return [
-    createTitleBar(desk, { beforeClose: flushSettings, openConnection }),
+    createTitleBar(desk, { mayClose: live.mayClose, beforeClose: flushSettings, openConnection }),
     createRooms(desk, { flushSettings, openRoom, refresh }),
     createLiveMarks(() => state.selectedRoomId),
     createBackgroundLayer(desk, live),

@@ -24,6 +24,11 @@ export class DraftPreview {
     return this.#kind !== undefined;
   }
 
+  /** Another sound has taken the place of the draft's, as a gift's track does. */
+  get replaced(): boolean {
+    return this.active && this.#transport.previews === undefined;
+  }
+
   async play(kind: TrackEditorTarget['kind'], draft: TrackDraft): Promise<void> {
     this.stop();
     this.#desk.state.requireRoom();
@@ -40,18 +45,19 @@ export class DraftPreview {
 
   stop(): void {
     this.#generation++;
-    const kind = this.#kind;
-    if (!kind) return;
+    if (!this.#kind) return;
     this.#kind = undefined;
+    const { previews } = this.#transport;
     this.#transport.endPreview();
-    if (kind === 'music') this.#desk.engine.stopMusic();
-    else this.#desk.engine.stopEffects();
+    if (previews === 'music') this.#desk.engine.stopMusic();
+    else if (previews === 'effects') this.#desk.engine.stopEffects();
   }
 
   togglePause(): unknown {
     const { engine } = this.#desk;
-    if (!this.#kind) return undefined;
-    if (this.#kind !== 'music') return engine.toggleEffectsPause();
+    const { previews } = this.#transport;
+    if (previews === 'effects') return engine.toggleEffectsPause();
+    if (!previews) return undefined;
     return engine.status.musicState === 'paused' ? engine.resumeMusic() : engine.pauseMusic();
   }
 }

@@ -21,6 +21,7 @@ export function openPerformDialog({
   requests,
   play,
   toast,
+  onServe,
   remove,
   clear,
   onClose,
@@ -29,6 +30,8 @@ export function openPerformDialog({
   requests: readonly PerformRequest[];
   play: (trackId: string) => Promise<unknown>;
   toast: Toast;
+  /** The MC chooses the song of this gift. */
+  onServe: (request: PerformRequest) => void;
   /** Takes a gift off the list. */
   remove: (requestId: string) => void;
   clear: () => void;
@@ -98,7 +101,10 @@ export function openPerformDialog({
       el('span', 'for', forText(request, room)),
       el('span', 'hint', [price, from || tr('người xem'), clock(lastAt)].join(' · ')),
     );
-    const choose = btn(tr('Chọn bài…'), 'choose', () => serve(id));
+    const choose = btn(tr('Chọn bài…'), 'choose', () => {
+      onServe(request);
+      serve(id);
+    });
     choose.autofocus = true;
     const drop = btn(tr('Bỏ'), 'quiet', () => {
       const place = requests.indexOf(request);

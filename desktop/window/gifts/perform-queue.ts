@@ -2,8 +2,9 @@ import type { Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import { el, icon, setText } from '../kit/elements.ts';
 import type { Toast } from '../kit/notices.ts';
-import { addRequest, type PerformRequest } from '../model/perform-requests.ts';
+import { addRequest, firstSongs, type PerformRequest } from '../model/perform-requests.ts';
 import type { PerformQueue } from '../playback/gift-cue-driver.ts';
+import type { Wishes } from '../playback/wishes.ts';
 import { openPerformDialog, type PerformDialog } from './perform-dialog.ts';
 
 /**
@@ -13,15 +14,20 @@ import { openPerformDialog, type PerformDialog } from './perform-dialog.ts';
 export function createPerformQueue({
   button,
   getRoom,
+  wishes,
   play,
+  onDropped,
   toast,
 }: {
   /** Tells how many wait, and opens the list. */
   button: HTMLElement;
   /** The open room; undefined while it is locked. */
   getRoom: () => Room | undefined;
+  wishes: Wishes;
   /** Starts a song as the MC would by hand. */
   play: (trackId: string) => Promise<unknown>;
+  /** The MC has taken the last gift off the list. */
+  onDropped: () => void;
   toast: Toast;
 }): PerformQueue {
   let requests: readonly PerformRequest[] = [];
@@ -45,7 +51,19 @@ export function createPerformQueue({
     button.hidden = requests.length === 0;
     button.dataset.count = String(requests.length);
     setText(label, tr('Chờ biểu diễn: {0}', [requests.length]));
+    prepare(requests[0]);
     shown?.draw(requests);
+  }
+
+  function drop(next: readonly PerformRequest[]): void {
+    change(next);
+    if (next.length === 0) onDropped();
+  }
+
+  /** Has the songs decoded that come first when the MC picks for this gift. */
+  function prepare(request: PerformRequest | undefined): void {
+    const room = getRoom();
+    wishes.want({ performance: room && request ? firstSongs(room, request.dancerId) : [] });
   }
 
   function open(): void {
@@ -56,8 +74,9 @@ export function createPerformQueue({
       requests,
       play,
       toast,
-      remove: (id) => change(requests.filter((request) => request.id !== id)),
-      clear: () => change([]),
+      onServe: prepare,
+      remove: (id) => drop(requests.filter((request) => request.id !== id)),
+      clear: () => drop([]),
       onClose: () => {
         shown = undefined;
       },

@@ -74,6 +74,12 @@ export function fullSongs(room: Room, first: string | null = null): SongGroup[] 
   ].filter(({ tracks }) => tracks.length > 0);
 }
 
+/** The files of the first song in each of a Dancer's lists. */
+export function firstSongs(room: Room, dancerId: string | null): string[] {
+  const dancer = room.dancers.find(({ id, hidden }) => id === dancerId && !hidden);
+  return SONG_LISTS.flatMap((key) => dancer?.lists[key].find(hasSound)?.assetId ?? []);
+}
+
 /** The Dancers who have nothing to perform to. */
 export function songless(room: Room): string[] {
   return room.dancers

@@ -16,6 +16,7 @@ import { type GiftSound, giftLineText, soundText } from './gift-line.ts';
 import { HeardTime, type Timers } from './heard-time.ts';
 import { createHideReport, type PlayingListener } from './hide-report.ts';
 import type { Transport } from './transport.ts';
+import type { Wishes } from './wishes.ts';
 
 /** An interrupt sound is heard at most this long before the track it leads to. */
 const CUT_MAX_MS = 8000;
@@ -44,6 +45,8 @@ export interface GiftCueDriver extends Area {
     options: EffectOptions,
     how?: { full?: boolean },
   ): Promise<boolean>;
+  /** No big gift waits for a song any more: its sound, which repeats for the MC, ends. */
+  endBigSound(): void;
   /** What the gift music does now, for whoever names what plays. */
   show(): GiftShow;
 }
@@ -65,6 +68,7 @@ export function createGiftCueDriver(
   { engine, state, toast, act }: Pick<Desk, 'engine' | 'state' | 'toast' | 'act'>,
   {
     transport,
+    wishes,
     performQueue,
     line,
     live,
@@ -73,6 +77,7 @@ export function createGiftCueDriver(
     timers,
   }: {
     transport: Transport;
+    wishes: Wishes;
     performQueue: PerformQueue;
     /** The place in the playback bar that tells who dances and who comes next. */
     line: HTMLElement;
@@ -89,6 +94,8 @@ export function createGiftCueDriver(
   const cutTimer = heard.countdown();
   /** Counts until the track has been heard long enough for another Dancer to cut in. */
   const waitTimer = heard.countdown();
+  /** Holds back what a gift starts until the MC ends his pause. */
+  const pauseTimer = heard.countdown();
   const syncHide = createHideReport(live);
   const isOtherOutlook = createWatch();
 
@@ -158,6 +165,12 @@ export function createGiftCueDriver(
 
   /** Does what the rules answered. `pad`: the sound that goes with it. */
   function giftAct(action: GiftMusicAction | null, pad?: SoundPad): void {
+    if (isPaused() && (action?.type === 'play' || (action?.type === 'big' && action.sound))) {
+      trackAt = undefined;
+      pauseTimer.start(0, () => giftAct(action, pad));
+      renderGiftQueue();
+      return;
+    }
     switch (action?.type) {
       case 'play':
         giftPlay(action.dancerId);
@@ -228,16 +241,22 @@ export function createGiftCueDriver(
     return started;
   }
 
-  /** Starts what the rules hold for the present track, in place of all other effects. */
+  /**
+   * Starts what the rules hold for the present track, in place of all other effects. One that can't be played counts as
+   * played: the gifts behind it are paid for.
+   */
   async function startTrack(assetId: string, options: EffectOptions): Promise<boolean> {
     const token = ++giftToken;
     cutTimer.cancel();
-    waitTimer.cancel();
+    pauseTimer.cancel();
+    // The next Dancer may have been gifted already, while this start waited for the end of a pause.
+    if (!('pending' in giftMusic.state())) waitTimer.cancel();
     trackAt = undefined;
     // Paid tracks may be queued behind it.
     const started = await fx(assetId, { ...options, outlastsPause: giftMusic.state().phase !== 'idle' });
     if (token !== giftToken) return started;
     if (started) trackAt = heard.now;
+    else if (engine.hasOutput) giftAct(giftMusic.ended());
     else stopGiftMusic();
     return started;
   }
@@ -252,6 +271,7 @@ export function createGiftCueDriver(
     giftSound = sound;
     giftAsset = pad.assetId;
     waitTimer.cancel();
+    pauseTimer.cancel();
     if (sound === 'cut') cutTimer.start(CUT_MAX_MS, () => giftAct(giftMusic.ended()));
     else cutTimer.cancel();
     transport.chooseEffect({ padId: pad.id });
@@ -280,14 +300,31 @@ export function createGiftCueDriver(
     giftAsset = undefined;
     cutTimer.cancel();
     waitTimer.cancel();
+    pauseTimer.cancel();
     renderGiftQueue();
   }
 
-  /** For how many more milliseconds the track must be heard before another Dancer may cut in. */
+  /** The MC has paused the show, which no gift may end; a draft that he tries out is none of it. */
+  function isPaused(): boolean {
+    const { effectsPaused, effectState } = engine.status;
+    return effectsPaused && effectState !== 'stopped' && transport.previews !== 'effects';
+  }
+
+  function endBigSound(): void {
+    if (!giftMusic.state().hold) return;
+    const isHeard = !pauseTimer.running;
+    pauseTimer.cancel();
+    giftAct(giftMusic.ended());
+    const { activeEffects, pausedEffects } = engine.status;
+    // Who was gifted meanwhile dances in its place. A pad beside it plays on, and the sound with it, to their own ends.
+    if (isHeard && giftMusic.state().phase === 'idle' && activeEffects + pausedEffects <= 1) engine.stopEffects();
+  }
+
+  /** For how many more milliseconds the track must be heard before another Dancer may cut in; in a pause at least one. */
   function cutWait({ cutAfterSec } = giftRules ?? GIFT_MUSIC_DEFAULTS): number {
     if (giftMusic.state().phase !== 'playing') return 0;
     const heardMs = trackAt === undefined ? 0 : heard.now - trackAt;
-    return Math.max(0, cutAfterSec * 1000 - heardMs);
+    return Math.max(isPaused() ? 1 : 0, cutAfterSec * 1000 - heardMs);
   }
 
   function cutWhenHeard(delayMs: number): void {
@@ -324,9 +361,10 @@ export function createGiftCueDriver(
   function renderGiftQueue(): void {
     const room = state.openRoom();
     const now = giftMusic.state();
-    syncHide({ roomId: room?.id, full: now.full || now.phase === 'clap', big: now.phase === 'sound' });
+    const isBig = now.phase === 'sound' && !pauseTimer.running;
+    syncHide({ roomId: room?.id, full: now.full || now.phase === 'clap', big: isBig });
     const nameOf = (dancerId: string) => room?.dancers.find(({ id }) => id === dancerId)?.name ?? '';
-    const text = giftLineText(now, { sound: giftSound, locked: isLocked(), nameOf });
+    const text = giftLineText(now, { sound: giftSound, waits: pauseTimer.running, locked: isLocked(), nameOf });
     line.hidden = text === '';
     line.title = text;
     setText(line, text);
@@ -341,11 +379,13 @@ export function createGiftCueDriver(
     const inTurn = [now.dancerId, now.phase === 'playing' && now.pending?.dancerId, now.after?.dancerId];
     // Whenever a track is drawn it is also started, which raises the token.
     if (!isOtherOutlook(room?.dancers, room?.pads, giftToken, ...padIds, ...inTurn)) return;
-    const dancers = (room?.dancers ?? [])
-      .filter(({ hidden, kind }) => !hidden && kind !== 'board')
-      .sort((a, b) => Number(inTurn.includes(b.id)) - Number(inTurn.includes(a.id)));
-    const tracks = room ? dancers.map((dancer) => peekDancerTrack(storage, room.id, dancer)) : [];
-    engine.prepare([...padIds.map(giftSoundPad), ...tracks].flatMap((sound) => sound?.assetId ?? []));
+    const dancers = (room?.dancers ?? []).filter(({ hidden, kind }) => !hidden && kind !== 'board');
+    const tracksOf = (isNext: boolean) =>
+      dancers
+        .filter(({ id }) => inTurn.includes(id) === isNext)
+        .flatMap((dancer) => (room && peekDancerTrack(storage, room.id, dancer)?.assetId) ?? []);
+    const sounds = padIds.flatMap((id) => giftSoundPad(id)?.assetId ?? []);
+    wishes.want({ turn: [...sounds, ...tracksOf(true)], gift: tracksOf(false) });
   }
 
   /** The room keeps its performances from being cut, as far as is known. */
@@ -356,9 +396,10 @@ export function createGiftCueDriver(
   return {
     playDancerTrack,
     manualFx,
+    endBigSound,
     show: () => {
       const { phase, full } = giftMusic.state();
-      const isSound = phase === 'cut' || phase === 'sound' || phase === 'clap';
+      const isSound = !pauseTimer.running && (phase === 'cut' || phase === 'sound' || phase === 'clap');
       return { performs: full, locked: full && isLocked(), sound: isSound ? soundText(giftSound) : '' };
     },
     playerOf: (id) => (findDancerTrack(state.openRoom(), id) ? () => playDancerTrack(id) : undefined),

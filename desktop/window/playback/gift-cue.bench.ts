@@ -1,23 +1,9 @@
-import { randomBytes } from 'node:crypto';
 import { GIFT_MUSIC_DEFAULTS } from '../../../common/live/gift-music.ts';
 import { figure, median } from '../../../scripts/testing/figures.ts';
+import { noiseMp3 } from '../../../scripts/testing/noise-mp3.ts';
 import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
-
-const FRAME_BYTES = 417;
-const FRAMES_A_SECOND = 44_100 / 1152;
-
-/** An MP3 of noise, stereo at 128 kbit/s and 44.1 kHz. In the simplest of its code tables any bits are valid sound. */
-function noiseMp3(seconds: number): Buffer {
-  const field = (value: number, width: number) => value.toString(2).padStart(width, '0');
-  // 760 bits of data, no large values, the gain, nothing but defaults, and that table.
-  const granule = field(760, 12) + field(0, 9) + field(180, 8) + field(0, 29) + field(1, 1);
-  const bits = field(0xfffb9000, 32) + field(0, 20) + granule.repeat(4);
-  const head = Buffer.from(BigInt(`0b${bits}`).toString(16), 'hex');
-  const frame = () => [head, randomBytes(FRAME_BYTES - head.length)];
-  return Buffer.concat(Array.from({ length: Math.ceil(seconds * FRAMES_A_SECOND) }, frame).flat());
-}
 
 const { page: window, close } = await openTestWindow({ rooms: ['full'] });
 

@@ -15,10 +15,13 @@ export function giftLineText(
   state: GiftMusicState,
   {
     sound,
+    waits,
     locked,
     nameOf,
   }: {
     sound: GiftSound;
+    /** Her track, or the sound, doesn't play yet: it waits for the MC to end his pause. */
+    waits: boolean;
     /** The room keeps a performance from being cut. */
     locked: boolean;
     nameOf: (dancerId: string) => string;
@@ -40,7 +43,8 @@ export function giftLineText(
       const name = nameOf(state.dancerId);
       if (state.pending) return tr('{0} · sắp chuyển sang {1}', [name, nameOf(state.pending.dancerId)]);
       if (state.full) return joined(tr('Đang biểu diễn: {0}', [name]), locked && tr('khóa'), after);
-      return state.queue > 0 ? tr('Hàng chờ: {0} còn {1} bài', [name, state.queue]) : '';
+      const queue = state.queue + (waits ? 1 : 0);
+      return queue > 0 ? tr('Hàng chờ: {0} còn {1} bài', [name, queue]) : '';
     }
   }
 }

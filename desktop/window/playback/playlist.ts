@@ -2,29 +2,42 @@ import { byId } from '../../../common/page/by-id.ts';
 import type { Asset } from '../../../common/room/library.ts';
 import type { Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
+import type { AudioStatus } from '../../audio/audio-engine.ts';
 import type { MusicOptions } from '../../audio/music-voice.ts';
 import type { Area, Desk } from '../desk.ts';
 import { TRACK_PREFIX } from '../keys/bindings.ts';
 import { createWatch } from '../kit/watch.ts';
 import { musicState } from './music-state.ts';
 import type { Transport } from './transport.ts';
+import type { Wishes } from './wishes.ts';
+
+/** When the next song becomes more urgent than what the MC may pick. A long one takes some seconds to decode. */
+const SOON_SEC = 30;
 
 /** Plays the room's background music: one track after another, or the same one round and round. */
 export class Playlist implements Area {
   readonly #desk: Desk;
   readonly #transport: Transport;
+  readonly #wishes: Wishes;
   readonly #showMusic: () => void;
   readonly #loop = byId('music-loop', HTMLInputElement);
   readonly #isOtherList = createWatch();
+  readonly #isOtherOutlook = createWatch();
   #tracks: readonly Asset[] = [];
   /** What the music buttons work on: a track of the list, or a file tried out in the library. */
   #activeId: string | undefined;
+  /** It stood in no list when it was chosen. A track that another PC has taken off the list since isn't started again. */
+  #triesOut = false;
   /** The place in the list from which the next and the previous track count. */
   #chosenId: string | undefined;
 
-  constructor(desk: Desk, { transport, showMusic }: { transport: Transport; showMusic: () => void }) {
+  constructor(
+    desk: Desk,
+    { transport, wishes, showMusic }: { transport: Transport; wishes: Wishes; showMusic: () => void },
+  ) {
     this.#desk = desk;
     this.#transport = transport;
+    this.#wishes = wishes;
     this.#showMusic = showMusic;
     this.#loop.addEventListener('change', () => desk.engine.setMusicLoop(this.loops));
     desk.engine.on('musicended', () => void desk.act(() => this.#playOn()));
@@ -50,6 +63,13 @@ export class Playlist implements Area {
     this.#tracks = [...new Set(room?.playlist)].flatMap((id) => files.get(id) ?? []);
   }
 
+  /** Has the next song ready while one plays. */
+  follow(status: AudioStatus): void {
+    const song = status.musicState === 'stopped' || this.loops ? [] : this.#upNext();
+    const isSoon = status.duration - status.currentTime < SOON_SEC * status.musicPlaybackRate;
+    if (this.#isOtherOutlook(isSoon, ...song)) this.#wishes.want({ song, songSoon: isSoon ? song : [] });
+  }
+
   leave(): void {
     this.#activeId = undefined;
     this.#chosenId = undefined;
@@ -73,13 +93,14 @@ export class Playlist implements Area {
   /** Makes a track the one that the play button starts. */
   choose(id: string): void {
     this.#desk.engine.stopMusic();
+    this.#transport.chooseMusic();
     this.#select(id);
   }
 
   /** Plays a music file with the settings that the room keeps for it. */
   play(id: string): Promise<boolean> {
-    this.#select(id);
-    return this.#desk.engine.playMusic(id, this.#optionsOf(id));
+    this.#transport.chooseMusic();
+    return this.#start(id);
   }
 
   toggle(): unknown {
@@ -88,7 +109,7 @@ export class Playlist implements Area {
     const state = musicState(engine.status);
     if (state === 'playing' || state === 'loading') return engine.pauseMusic();
     if (state === 'paused') return engine.resumeMusic();
-    const id = this.#activeId ?? this.chosenId;
+    const id = (this.#triesOut && this.#activeId) || this.chosenId;
     if (id) return this.play(id);
     this.#showMusic();
     return toast(tr('Thêm một bài vào danh sách nhạc của phòng.'));
@@ -127,27 +148,46 @@ export class Playlist implements Area {
   }
 
   #select(id: string): void {
-    this.#transport.target = 'music';
     this.#activeId = id;
-    if (this.#placeOf(id) >= 0) this.#chosenId = id;
+    this.#triesOut = this.#placeOf(id) < 0;
+    if (!this.#triesOut) this.#chosenId = id;
+  }
+
+  #start(id: string): Promise<boolean> {
+    this.#select(id);
+    return this.#desk.engine.playMusic(id, this.#optionsOf(id));
   }
 
   /** Plays the track after the one that has ended. One that can't be played is passed over: nobody may be there to see. */
   async #playOn(): Promise<void> {
     const { engine, state } = this.#desk;
-    if (state.roomLocked() || this.#transport.previews || this.loops) return;
-    const place = this.#placeOf(this.#activeId);
-    const next = place < 0 ? undefined : this.#tracks[place + 1];
+    if (state.roomLocked() || this.#transport.previews === 'music' || this.loops) return;
+    const [next] = this.#following;
     if (!next) return;
     // Music that the MC stops or replaces while it loads answers the same, but without an error.
     let isBroken = false;
     const stopHearing = engine.on('error', () => {
       isBroken = true;
     });
-    const plays = await this.play(next.id);
+    const plays = await this.#start(next.id);
     stopHearing();
-    const hasOutput = engine.status.outputDiagnostics.contextState === 'running';
-    if (!plays && isBroken && hasOutput) await this.#playOn();
+    if (!plays && isBroken && engine.hasOutput) await this.#playOn();
+  }
+
+  /** The tracks after the active one. */
+  get #following(): readonly Asset[] {
+    const place = this.#placeOf(this.#activeId);
+    return place < 0 ? [] : this.#tracks.slice(place + 1);
+  }
+
+  /** The next track, and after one that can't be decoded the one that will play in its place. */
+  #upNext(): string[] {
+    const ids: string[] = [];
+    for (const { id } of this.#following) {
+      ids.push(id);
+      if (!this.#desk.engine.isBroken(id)) break;
+    }
+    return ids;
   }
 
   #placeOf(id: string | undefined): number {

@@ -10,6 +10,7 @@ import { createGiftCueDriver, type GiftCueDriver } from '../playback/gift-cue-dr
 import type { Timers } from '../playback/heard-time.ts';
 import { createPadPlayer } from '../playback/pad-player.ts';
 import { Transport } from '../playback/transport.ts';
+import { Wishes } from '../playback/wishes.ts';
 import { readDeviceSettings } from '../state/device-settings.ts';
 import { WindowState } from '../state/window-state.ts';
 import { testAsset, testPad } from './rooms.ts';
@@ -122,6 +123,7 @@ export class GiftStage {
       { engine, state, act, toast },
       {
         transport,
+        wishes: new Wishes(engine),
         performQueue: {
           add: (cue) => this.requests.push(cue),
           count: () => this.requests.length,
