@@ -165,6 +165,12 @@ export const panelTournament: readonly Entry[] = [
     '房间还没有比赛玩法：请先在“玩法”一行点击“+ 添加玩法”。',
   ],
   ['Dựng giải', 'Setup', '赛程设置'],
+  ['Dựng giải →', 'Set up the tournament →', '设置比赛 →'],
+  [
+    'Thêm thí sinh và chặng ở trang Phần chơi → Giải đấu trước.',
+    'First add contestants and stages under Games → Tournament.',
+    '请先在“玩法 → 比赛”页面添加选手和赛段。',
+  ],
   ['Điều khiển', 'Controls', '控制'],
   [
     'Chạy giải ở trang Vận hành, chip Giải đấu',

@@ -38,7 +38,7 @@ export interface LivePageContext extends RoomFacts {
   refresh(): Promise<void>;
   /** Draws the page and its dialogs again, for what they keep outside their views. */
   redraw(): void;
-  /** Brings up another live page. */
+  /** Brings up another live page, or with `dancers` the board on which Dancers are added. */
   show(page: string): void;
   /** Opens a dialog that is redrawn with every snapshot, and closes with the room. */
   dialog<Answer = never>(content: DialogContent<Answer>): Promise<Answer | null>;

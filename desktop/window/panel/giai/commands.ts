@@ -4,7 +4,7 @@ import { confirmDialog } from '../../kit/dialog.ts';
 import type { LivePageContext } from '../context.ts';
 import type { Control } from '../parts/next-action.ts';
 import { adjustDialog } from './adjust-dialog.tsx';
-import { Review, upNext } from './run-rules.ts';
+import { isComplete, Review, upNext } from './run-rules.ts';
 
 /** What the MC can do with the room's tournament. */
 export class Commands {
@@ -18,7 +18,7 @@ export class Commands {
 
   /** The buttons that take the tournament on from where it stands. */
   steps(view: GiaiView | null): Control[] {
-    if (!view) return [this.#start()];
+    if (!view) return this.#start();
     const { stage, phase, turn } = view;
     if (!stage || phase === 'done') return [];
     if (stage.kind === 'nghi') return [this.#leaveAct(view, stage)];
@@ -83,10 +83,15 @@ export class Commands {
     await this.#ctx.run((roomId) => this.#ctx.live.giai(roomId, 'close'));
   }
 
-  #start(): Control {
-    const start = (roomId: string) => this.#ctx.live.giai(roomId, 'start');
-    const disabled = this.#ctx.snap().config.giai.stages.length === 0;
-    return { ...this.#step('giai-start', tr('▶ Bắt đầu giải'), start, 'primary'), disabled };
+  #start(): Control[] {
+    const { live, show, snap } = this.#ctx;
+    const start = this.#step('giai-start', tr('▶ Bắt đầu giải'), (roomId) => live.giai(roomId, 'start'), 'primary');
+    if (isComplete(snap().config.giai)) return [start];
+    const run = () => show('giai');
+    return [
+      { ...start, disabled: true },
+      { action: 'giai-open-setup', label: tr('Dựng giải →'), tone: 'primary', run },
+    ];
   }
 
   #leaveAct({ phase }: GiaiView, stage: GiaiStageView): Control {

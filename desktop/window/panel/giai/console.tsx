@@ -12,6 +12,7 @@ import { Countdown } from '../parts/clock.tsx';
 import { type ControlArea, ControlButton } from '../parts/controls.tsx';
 import { Commands } from './commands.ts';
 import { LogCard, QueueCard, RankingCard } from './console-lists.tsx';
+import { isComplete } from './run-rules.ts';
 import { PHASE, SCENES } from './vocabulary.ts';
 
 /** Where the MC runs a tournament. Scores, order and ranking are the live side's. */
@@ -49,12 +50,14 @@ interface RunProps {
   steps: ComponentChildren;
 }
 
-function Intro({ setup: { name, contestants, stages }, steps }: { setup: GiaiSetup; steps: ComponentChildren }) {
+function Intro({ setup, steps }: { setup: GiaiSetup; steps: ComponentChildren }) {
+  const { name, contestants, stages } = setup;
   const chain = stages.map((stage) => stage.name).join(' → ') || '—';
   return (
     <section class="intro st-card">
       <h2>{name || tr('Giải chưa có tên')}</h2>
       <p>{tr('{0} thí sinh · {1} chặng: {2}', [contestants.length, stages.length, chain])}</p>
+      {!isComplete(setup) && <p>{tr('Thêm thí sinh và chặng ở trang Phần chơi → Giải đấu trước.')}</p>}
       {steps}
     </section>
   );

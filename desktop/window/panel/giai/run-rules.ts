@@ -1,8 +1,14 @@
+import type { GiaiSetup } from '../../../../common/live/game-settings.ts';
 import type { GiaiView } from '../../../../common/live/giai.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { dotted } from '../../kit/format.ts';
 
 type Queue = readonly Pick<GiaiView['queue'][number], 'id' | 'done'>[];
+
+/** Whether it can be started. */
+export function isComplete({ contestants, stages }: GiaiSetup): boolean {
+  return stages.length > 0 && (contestants.length > 0 || stages.every(({ kind }) => kind === 'nghi'));
+}
 
 /** The order in which she is the first of those who wait. All others keep theirs. */
 export function upNext(queue: Queue, id: string): string[] {

@@ -37,7 +37,11 @@ export function LineUp({
   const others = ctx.dancers().filter(({ id }) => !order.includes(id));
   const actions = (
     <>
-      <Button action="add-all" disabled={disabled} onClick={() => onChange([...new Set([...order, ...ctx.members()])])}>
+      <Button
+        action="add-all"
+        disabled={disabled || ctx.members().every((id) => order.includes(id))}
+        onClick={() => onChange([...new Set([...order, ...ctx.members()])])}
+      >
         {tr('Thêm tất cả')}
       </Button>
       <Button class="danger" action="clear-all" disabled={disabled} onClick={() => onChange([])}>
@@ -99,8 +103,7 @@ export function LineUp({
 
 /** Who takes part in a mode that has no order of its own. */
 export function Cast({ ctx, note }: { ctx: LivePageContext; note: string }) {
-  const empty = tr('Phòng chưa có Dancer đang hoạt động. Thêm hoặc hiện Dancer ở Bảng Dancer.');
-  return <AnchorCard ctx={ctx} dancers={ctx.present()} empty={empty} note={note} />;
+  return <AnchorCard ctx={ctx} dancers={ctx.present()} note={note} />;
 }
 
 function AnchorCard({
@@ -116,7 +119,8 @@ function AnchorCard({
   dancers: readonly Dancer[];
   actions?: ComponentChildren;
   controls?(dancer: Dancer, at: number): ComponentChildren;
-  empty: string;
+  /** Said while she could choose some. */
+  empty?: string;
   note: string;
   children?: ComponentChildren;
 }) {
@@ -124,7 +128,11 @@ function AnchorCard({
   return (
     <Card class="line-up" title={title} actions={actions}>
       {dancers.length === 0 ? (
-        <Empty icon="👤">{empty}</Empty>
+        ctx.members().length > 0 ? (
+          <Empty icon="👤">{empty}</Empty>
+        ) : (
+          <NoDancers ctx={ctx} />
+        )
       ) : (
         <ol class="dancer-rows">
           {dancers.map((dancer, at) => (
@@ -140,6 +148,17 @@ function AnchorCard({
         {tr('Quà riêng →')}
       </Button>
     </Card>
+  );
+}
+
+function NoDancers({ ctx }: { ctx: LivePageContext }) {
+  return (
+    <>
+      <Empty icon="👤">{tr('Phòng chưa có Dancer đang hoạt động. Thêm hoặc hiện Dancer ở Bảng Dancer.')}</Empty>
+      <Button class="primary" action="add-dancers" onClick={() => ctx.show('dancers')}>
+        {`${tr('Bảng Dancer')} →`}
+      </Button>
+    </>
   );
 }
 

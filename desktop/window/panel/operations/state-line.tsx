@@ -97,7 +97,8 @@ export function Readiness({ ctx }: { ctx: LivePageContext }) {
   const fixes: Record<ReadinessCheck['id'], [label: string, run: () => unknown] | null> = {
     account: [tr('Đặt…'), () => openLiveConnection(ctx)],
     key: [tr('Nhập…'), () => openLiveConnection(ctx)],
-    dancers: [tr('Sửa…'), () => ctx.show('anchors')],
+    dancers:
+      ctx.members().length > 0 ? [tr('Sửa…'), () => ctx.show('anchors')] : [tr('Thêm'), () => ctx.show('dancers')],
     widget: link ? [tr('Sao chép liên kết'), () => copyText(link, ctx.toast)] : null,
     relay: [snapshot.widgetRelay ? tr('Sửa…') : tr('Cài…'), () => openWidgetRelayDialog(ctx)],
   };
