@@ -74,6 +74,14 @@ export function Avatar({
   );
 }
 
+/** So long a picture that didn't load isn't asked for again: each new element would first show it broken. */
+const RETRY_MS = 5 * 60_000;
+const failedAt = new Map<string, number>();
+
+function hasFailed(address: string): boolean {
+  return performance.now() - (failedAt.get(address) ?? Number.NEGATIVE_INFINITY) < RETRY_MS;
+}
+
 /** A gift's picture from the first address that works, at last a badge with the start of its name. */
 export function GiftIcon({
   src,
@@ -86,8 +94,9 @@ export function GiftIcon({
   class?: string;
   title?: string;
 }) {
-  const [failed, setFailed] = useState<readonly string[]>([]);
-  const address = flatAddresses(src).find((candidate) => !failed.includes(candidate));
+  const addresses = flatAddresses(src);
+  const [failed, setFailed] = useState<readonly string[]>(() => addresses.filter(hasFailed));
+  const address = addresses.find((candidate) => !failed.includes(candidate));
   if (address === undefined) {
     return (
       <span class={joined('st-gift-icon fallback', className)} title={title}>
@@ -105,7 +114,10 @@ export function GiftIcon({
       loading="lazy"
       referrerpolicy="no-referrer"
       src={address}
-      onError={() => setFailed([...failed, address])}
+      onError={() => {
+        failedAt.set(address, performance.now());
+        setFailed([...failed, address]);
+      }}
     />
   );
 }

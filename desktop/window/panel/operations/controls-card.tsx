@@ -1,19 +1,35 @@
+import { useRef } from 'preact/hooks';
 import type { TudoView } from '../../../../common/live/format-views.ts';
 import type { OutsideRoundView } from '../../../../common/live/live.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Input, Select } from '../../kit/control-views.tsx';
+import { joined } from '../../kit/elements.ts';
 import { clock, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { ownColor } from '../../kit/views.tsx';
 import { Countdown } from '../parts/clock.tsx';
 import { ControlButton } from '../parts/controls.tsx';
+import { useKeptHeight } from './hand.ts';
 import type { ControlBlock, RowItem } from './round-controls.ts';
 
-export function ControlsCard({ block, showSession }: { block: ControlBlock; showSession(): void }) {
+/** `isKept`: the MC is at work in the gifts under it, so its height stays. */
+export function ControlsCard({
+  block,
+  isKept,
+  showSession,
+}: {
+  block: ControlBlock;
+  isKept: boolean;
+  showSession(): void;
+}) {
   const { note, head, info, standing, versus, endsAt, rows, outside, board } = block;
+  const hasWarning = useRef(false);
+  if (!isKept) hasWarning.current = Boolean(outside);
   return (
-    <section class="st-card round-controls">
-      {outside && <OutsideWarning outside={outside} showSession={showSession} />}
+    <section
+      class={joined('st-card round-controls', hasWarning.current ? 'warned' : '')}
+      {...useKeptHeight<HTMLElement>(isKept)}
+    >
       <h2>{tr('Khu thao tác')}</h2>
       <div class="round" data-role="round">
         {note ? <p class="hint">{note}</p> : <strong>{head}</strong>}
@@ -28,6 +44,8 @@ export function ControlsCard({ block, showSession }: { block: ControlBlock; show
         </div>
       ))}
       {board && <TudoBoard {...board} />}
+      {/* Under the buttons: it comes with the first gift after a round, when the MC may be on her way to one of them. */}
+      {outside && hasWarning.current && <OutsideWarning outside={outside} showSession={showSession} />}
     </section>
   );
 }

@@ -20,6 +20,7 @@ import {
   hasPerformers,
   performersLabel,
 } from './gift-rules.ts';
+import type { Hand } from './hand.ts';
 import { useHeldRows } from './held-rows.ts';
 import { type Assign, openPerformersDialog } from './performers-dialog.tsx';
 
@@ -29,10 +30,12 @@ const KEPT_IN_SIGHT = 3;
 /** The latest gifts, and whom each counts for. */
 export function GiftLog({
   ctx,
+  hand,
   chosen,
   setFilter,
 }: {
   ctx: LivePageContext;
+  hand: Hand;
   chosen: GiftFilter;
   setFilter(filter: GiftFilter): void;
 }) {
@@ -40,11 +43,11 @@ export function GiftLog({
   const live = snapshot.session ? snapshot : null;
   const filter = ctx.dancerById(chosen.dancerId) ? chosen : { ...chosen, dancerId: '' };
   const recent = live?.recent ?? [];
-  const { rows, isBehind, showNewest, amend, watch } = useHeldRows(
-    filterGifts(ctx, recent, filter),
+  const { log, rows, isBehind, showNewest, amend } = useHeldRows(hand, {
+    listed: filterGifts(ctx, recent, filter),
     recent,
-    JSON.stringify([live?.session.id, filter]),
-  );
+    source: JSON.stringify([live?.session.id, filter]),
+  });
   const assign = useCallback<Assign>(
     (gift, dancerIds) =>
       ctx.run(async (roomId) => {
@@ -97,7 +100,7 @@ export function GiftLog({
           />
         </div>
       </header>
-      <div class="gift-rows" {...watch}>
+      <div class="gift-rows" ref={log}>
         <table>
           <thead>
             <tr>

@@ -10,6 +10,7 @@ import { createBoards } from './boards.tsx';
 import { ControlsCard } from './controls-card.tsx';
 import { GiftLog } from './gift-log.tsx';
 import { ALL_GIFTS, type GiftFilter } from './gift-rules.ts';
+import { useHand, useKeptHeight } from './hand.ts';
 import { modeInView } from './live-state.ts';
 import { PreviewCard } from './preview-card.tsx';
 import { controlsOf, roundControls, type Stage } from './round-controls.ts';
@@ -53,24 +54,31 @@ export function createOperationsPage(ctx: LivePageContext): LivePage {
       const block = roundControls(stage, snapshot, mode, liveNow());
       const own = consoles.get(mode)?.draw(snapshot);
       useRedrawIn(block.changesInMs ?? null);
+      const hand = useHand();
+      // What stands above the cards, or above the gifts, may come and go by itself.
+      const above = useKeptHeight<HTMLDivElement>(hand.isAt());
       return (
         <div class="operations">
           {snapshot.testRun && <TestStrip ctx={ctx} run={snapshot.testRun} />}
           <TopBar ctx={ctx} mode={mode} showMode={showMode} />
           <StateLine ctx={ctx} controls={own?.controls ?? controlsOf(block)} />
-          <Readiness ctx={ctx} />
-          {own ? (
-            own.view
-          ) : (
-            <div class="live-cards">
-              {boards.draw(snapshot)}
-              <div class="live-flow">
-                <PreviewCard ctx={ctx} mode={mode} chosen={isPreviewOpen} setOpen={setPreviewOpen} />
-                <ControlsCard block={block} showSession={boards.showSession} />
-                <GiftLog ctx={ctx} chosen={filter} setFilter={setFilter} />
+          <div class="above-cards" {...above}>
+            <Readiness ctx={ctx} />
+          </div>
+          <div class="hand-area" {...hand.watch}>
+            {own ? (
+              own.view
+            ) : (
+              <div class="live-cards">
+                {boards.draw(snapshot)}
+                <div class="live-flow">
+                  <PreviewCard ctx={ctx} mode={mode} chosen={isPreviewOpen} setOpen={setPreviewOpen} />
+                  <ControlsCard block={block} isKept={hand.isAt('.gift-log')} showSession={boards.showSession} />
+                  <GiftLog ctx={ctx} hand={hand} chosen={filter} setFilter={setFilter} />
+                </div>
               </div>
-            </div>
-          )}
+            )}
+          </div>
         </div>
       );
     },

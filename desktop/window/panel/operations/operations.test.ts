@@ -223,8 +223,10 @@ test('waiting gifts are found, shared and split, and a refused choice doesn’t 
   await endSession();
 });
 
-test('while gifts pour in, a list stays open in its place, no press is lost and the preview stays loaded', async (t) => {
+test('while gifts pour in and a round ends, nothing moves under a pointer, and no press is lost', async (t) => {
   await panel.gift(CAKE);
+  await live.startRound(roomId, 600);
+  await see('Vòng 1 đang chạy');
   const list = page.locator('.gift-rows tr', { hasText: 'Bánh rán' }).locator('select');
   await preview.locator('body').evaluate((body) => Object.assign(body.dataset, { loaded: 'once' }) && null);
   await list.click();
@@ -234,12 +236,35 @@ test('while gifts pour in, a list stays open in its place, no press is lost and 
   // Only the focus holds it now.
   await page.locator('.gift-rows').dispatchEvent('pointerleave');
   await until(async () => ((await scores())[0] ?? 0) > 60);
+  await live.endRound(roomId);
+  await see('điểm chưa tính vào vòng nào', '.state-line');
   assert.deepEqual([await list.evaluate((select) => select.matches(':open')), await list.boundingBox()], [true, place]);
-  await page.keyboard.press('Escape');
+  const goOn = await action('round-continue').boundingBox();
+  await panel.calls('assign');
   await list.selectOption(MY);
-  await until(async () => (await scores())[2] === 0);
+  assert.equal((await panel.calls('assign')).length, 1);
   await page.mouse.move(0, 0);
   await list.waitFor({ state: 'detached' });
+  await see('Quà đang vào nhưng không có vòng nào chạy', '.outside-warning');
+  assert.deepEqual(await action('round-continue').boundingBox(), goOn);
+
+  // Who has scrolled down reads, until she leaves or wants the newest.
+  const rows = page.locator('.gift-rows');
+  const scrolled = () => rows.evaluate(({ scrollTop }) => scrollTop);
+  const first = () => rows.locator('tbody tr').first().getAttribute('data-gift');
+  await rows.hover();
+  await page.mouse.wheel(0, 400);
+  await until(async () => (await scrolled()) === 400);
+  const read = await first();
+  await page.waitForTimeout(4500);
+  assert.deepEqual([await scrolled(), await first()], [400, read]);
+  await action('gifts-newest').click();
+  await until(async () => (await scrolled()) === 0 && (await first()) !== read);
+  await rows.hover();
+  await page.mouse.wheel(0, 400);
+  await until(async () => (await scrolled()) === 400);
+  await page.mouse.move(0, 0);
+  await until(async () => (await scrolled()) === 0);
 
   await panel.calls('hide');
   for (const label of ['Ẩn lớp nền', 'Hiện lại ngay', 'Ẩn lớp nền', 'Hiện lại ngay']) {

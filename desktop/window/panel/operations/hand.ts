@@ -1,0 +1,92 @@
+import { useEffect, useReducer, useRef } from 'preact/hooks';
+import { quietly } from '../../../../common/quietly.ts';
+
+/** A pointer that has rested so long aims at nothing. */
+const AIMING_MS = 4000;
+
+/** Where the MC's hand is at work among the page's cards. Nothing may move there. */
+export interface Hand {
+  /** Her pointer aims into a card that this selector matches, or one of its lists has the focus; by default in any. */
+  isAt(card?: string): boolean;
+  /** She goes from control to control by key. */
+  isOnKeys(): boolean;
+  letGo(): void;
+  /** For the element around the cards. */
+  watch: object;
+}
+
+export function useHand(): Hand {
+  const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
+  const cards = useRef<HTMLDivElement>(null);
+  const hand = useRef({ card: null as Element | null, isAiming: false, isByPointer: false, timer: 0 }).current;
+  useEffect(() => () => clearTimeout(hand.timer), [hand]);
+
+  const focusedList = () => {
+    const { activeElement } = document;
+    return activeElement instanceof HTMLSelectElement && cards.current?.contains(activeElement) ? activeElement : null;
+  };
+  const letGo = () => {
+    clearTimeout(hand.timer);
+    hand.isAiming = false;
+    const list = hand.isByPointer ? focusedList() : null;
+    // A list that was opened and closed again without a choice keeps the focus, and would stop the log for good.
+    if (list && quietly(() => list.matches(':open')) === false) list.blur();
+    else if (list) hand.timer = window.setTimeout(letGo, AIMING_MS);
+    redraw();
+  };
+  const rest = () => {
+    // Who has scrolled down the log reads, however still her hand is.
+    if (hand.card?.querySelector('.gift-rows')?.scrollTop) hand.timer = window.setTimeout(rest, AIMING_MS);
+    else letGo();
+  };
+  const aim = ({ target }: Event) => {
+    const card = target instanceof Element ? target.closest('.st-card') : null;
+    if (card !== hand.card) letGo();
+    clearTimeout(hand.timer);
+    hand.card = card;
+    hand.isAiming = true;
+    hand.timer = window.setTimeout(rest, AIMING_MS);
+  };
+
+  return {
+    isAt(card = '*') {
+      if (focusedList()?.closest(card)) return true;
+      return hand.isAiming && (card === '*' || Boolean(hand.card?.matches(card)));
+    },
+    isOnKeys: () => !hand.isByPointer,
+    letGo,
+    watch: {
+      ref: cards,
+      onPointerMove: aim,
+      onWheel: aim,
+      onPointerLeave: ({ pointerType }: PointerEvent) => {
+        // A finger leaves with every touch.
+        if (pointerType === 'touch') return;
+        hand.card = null;
+        letGo();
+      },
+      onPointerDown: (event: PointerEvent) => {
+        hand.isByPointer = true;
+        aim(event);
+      },
+      onKeyUp: ({ key }: KeyboardEvent) => {
+        if (key === 'Tab') hand.isByPointer = false;
+      },
+      // The focus is nowhere on its way from one list to the next.
+      onFocusOut: () => void setTimeout(redraw),
+    },
+  };
+}
+
+/** Gives a box the height that it has now, for as long as it is kept; what doesn't fit waits. */
+export function useKeptHeight<Box extends HTMLElement>(isKept: boolean) {
+  const ref = useRef<Box>(null);
+  const height = useRef<number | undefined>(undefined);
+  height.current = isKept ? (height.current ?? ref.current?.offsetHeight) : undefined;
+  const style = height.current !== undefined && {
+    height: `${height.current}px`,
+    alignContent: 'start',
+    overflow: 'clip',
+  };
+  return { ref, style: style || undefined };
+}
