@@ -10,7 +10,11 @@ const SAVE_MS = 3000;
 /** The open room's name, how the library is doing, and the window's own buttons. */
 export function createTitleBar(
   { studio, state, act }: Desk,
-  { beforeClose, openConnection }: { beforeClose: () => Promise<unknown>; openConnection: () => void },
+  {
+    mayClose,
+    beforeClose,
+    openConnection,
+  }: { mayClose: () => Promise<boolean>; beforeClose: () => Promise<unknown>; openConnection: () => void },
 ): Area {
   const name = byId('room-name');
   const connection = byId('connection-state');
@@ -25,6 +29,7 @@ export function createTitleBar(
   byId('window-min').addEventListener('click', () => act(() => studio.windowControl('min')));
   byId('window-max').addEventListener('click', () => act(() => studio.windowControl('max')));
   byId('window-close').addEventListener('click', async () => {
+    if ((await act(mayClose)) === false) return;
     // Whatever can't be saved any more: × closes.
     await Promise.race([act(beforeClose), new Promise((resolve) => setTimeout(resolve, SAVE_MS))]);
     await act(() => studio.windowControl('close'));

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { DUEL_DEFAULTS } from '../../../../common/live/game-settings.ts';
 import { STICKER_DEFAULTS, TEAM_DEFAULTS } from '../../../../common/live/sticker-board.ts';
@@ -243,4 +245,25 @@ test('a move that waits behind a save reaches its room when that is left', async
   assert.deepEqual([sticker.columns, sticker.layout[2]], [5, 'd:dancer-0']);
   assert.deepEqual((await panel.snapshot(otherId)).config.sticker.layout, []);
   await panel.openRoom(home!);
+});
+
+// The last one: it ends the app.
+test('the window closes with unsaved changes only after the MC was asked about them', async () => {
+  await field('auto-save').uncheck();
+  await panel.show('mode:duel');
+  await type('boutSec', '33');
+  await panel.show('operations');
+  await page.click('#window-close');
+  await question.waitFor();
+  await page.keyboard.press('Escape');
+  await saveState('Có thay đổi chưa lưu');
+
+  await page.click('#window-close');
+  await question.waitFor();
+  // Longer than the window waits for a save.
+  await page.waitForTimeout(3500);
+  await panel.confirm();
+  await panel.app.ended;
+  const stored = JSON.parse(await readFile(join(panel.profileDir, 'live', 'live-config.json'), 'utf8'));
+  assert.equal(stored.rooms[roomId].duel.boutSec, 33);
 });
