@@ -167,9 +167,9 @@ export const panelOperations: readonly Entry[] = [
     '本场积分已保留；重新开播后点击“继续接收”。',
   ],
   [
-    'Phiên này của @{0}. Thu quà @{1} sẽ mở phiên mới từ 0.',
-    'This session belongs to @{0}. Collecting for @{1} opens a new one from 0.',
-    '本场属于 @{0}。接收 @{1} 的礼物将从 0 开始新的一场。',
+    'Phiên của @{0}. Thu quà @{1} sẽ mở phiên mới.',
+    'Session of @{0}. Collecting for @{1} opens a new one.',
+    '本场属于 @{0}。接收 @{1} 的礼物将开始新的一场。',
   ],
   [
     'Tài khoản của phòng nay là @{0}. Thu quà sẽ kết thúc phiên của @{1}: {2} quà và điểm được lưu lại, phiên mới bắt đầu từ 0.',

@@ -97,10 +97,7 @@ export function liveState(snapshot: Snapshot, roomId: string): LiveState {
   if (isOffAir(snapshot, roomId)) {
     const detail = goesOn(snapshot)
       ? tr('Điểm của phiên vẫn giữ; bấm Tiếp tục thu thập khi live lại.')
-      : tr('Phiên này của @{0}. Thu quà @{1} sẽ mở phiên mới từ 0.', [
-          snapshot.session.account,
-          snapshot.config.account,
-        ]);
+      : tr('Phiên của @{0}. Thu quà @{1} sẽ mở phiên mới.', [snapshot.session.account, snapshot.config.account]);
     return { tone: 'off', text: tr('Đã tạm dừng thu quà'), detail };
   }
   const { round, outsideRound: outside } = snapshot;
