@@ -46,7 +46,7 @@ export function viewOf(parts: FormatParts, config: RoomLiveConfig, state: GiaiSt
   }
 
   const { stage, entrants, queue, turns, proposal, ties, next } = run;
-  const person = people(parts, config);
+  const person = people(parts, config, new Map(turns.map(({ performer, name }) => [performer, name])));
   const present = new Set(config.giai.contestants.map(({ id }) => id));
   const published = ownValue(results, stage.id)?.advanced.filter((id) => present.has(id));
   const ranking = published ? asPublished(run.ranking, published) : run.ranking;
@@ -101,14 +101,21 @@ function stageView(stage: GiaiStage, index: number, count: number): GiaiStageVie
   };
 }
 
-/** She stands in several lists of a view, and her picture is looked for once. */
-function people({ avatars, idols }: FormatParts, config: RoomLiveConfig): (id: string) => GiaiPerson {
+/**
+ * She stands in several lists of a view, and her picture is looked for once. `performed`: the names of those who have had
+ * a turn, also when they have left the list.
+ */
+function people(
+  { avatars, idols }: FormatParts,
+  config: RoomLiveConfig,
+  performed: ReadonlyMap<string, string>,
+): (id: string) => GiaiPerson {
   const contestants = new Map(config.giai.contestants.map((contestant) => [contestant.id, contestant]));
   const known = new Map<string, GiaiPerson>();
   return (id) =>
     entryOf(known, id, () => {
       const {
-        name = id,
+        name = performed.get(id) ?? id,
         code = '',
         team = '',
         color = DANCER_COLOR,

@@ -124,9 +124,11 @@ test('who leaves is called up no more, and who comes late comes last, without th
   const ids = ({ contestants }: { contestants: { id: string }[] }) => contestants.map(({ id }) => id);
   giai.giaiStart(ROOM);
   giai.giaiSkip(ROOM, 'c2');
-  turn('c1', 7);
+  giai.giaiTurnStart(ROOM, null);
   const others = room.view().config.giai.contestants.slice(2);
   assert.deepEqual(ids(room.set({ giai: { contestants: [{ name: 'D' }, ...others] } }).giai), ['c4', 'c3']);
+  giai.giaiTurnEnd(ROOM);
+  assert.deepEqual([view().turn?.contestant.name, view().log.at(-1)?.text], ['A', 'Lượt kết thúc · A · 0 điểm']);
   assert.deepEqual([board(), queue(), view().next?.name], [['D 0', 'C 0'], ['C', 'D'], 'C']);
   assert.throws(() => giai.giaiTurnStart(ROOM, 'c2'), /không thi ở chặng này/);
   giai.giaiReorder(ROOM, ['c4']);

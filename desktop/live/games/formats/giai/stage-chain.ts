@@ -6,6 +6,11 @@ import { type Turn, turnOf } from '../turn-rules.ts';
 import type { GiaiState } from './giai-state.ts';
 import { advancers, type Entrant, rankStage, type StageScore, stageScores, tiedAtCut } from './stage-rules.ts';
 
+interface StageTurn extends Turn {
+  /** What the performer was called when it began. */
+  name: string;
+}
+
 /** A stage as it stands now. */
 export interface StageRun {
   stage: GiaiStage;
@@ -13,7 +18,7 @@ export interface StageRun {
   /** The entrants in the order in which they go on stage. Empty for a stage without scores. */
   queue: string[];
   /** Those that count, oldest first. */
-  turns: Turn[];
+  turns: StageTurn[];
   /** Empty for a stage without scores. */
   ranking: StageScore[];
   /** Who goes on, unless the MC decides otherwise. */
@@ -61,6 +66,11 @@ export function contestantOf({ config }: LedgerRound): string {
   return String(config.contestantId);
 }
 
+/** What she was called when her turn began: she may have left the list since. */
+export function nameInTurn(round: LedgerRound): string {
+  return String(round.config.contestantName ?? contestantOf(round));
+}
+
 /** Under which name the ledger books the MC's points for her. */
 export function contestantKey(id: string): string {
   return `giai:${id}`;
@@ -72,13 +82,16 @@ function currentQueue(stored: readonly string[], entrants: readonly string[]): s
   return [...new Set([...stored, ...entrants])].filter((id) => present.has(id));
 }
 
-function turnsByStage(ledger: GiftLedger, state: GiaiState): (stage: GiaiStage) => Turn[] {
+function turnsByStage(ledger: GiftLedger, state: GiaiState): (stage: GiaiStage) => StageTurn[] {
   const rounds = Map.groupBy(countedRounds(ledger, state), ({ config }) => config.stageId);
   const received = ledger.boards.receivedTimelines(state.sessionId);
   return ({ id }) =>
     (rounds.get(id) ?? []).map((round) => {
       const contestant = contestantOf(round);
-      return turnOf(round, contestant, received(round, contestantKey(contestant)));
+      return {
+        ...turnOf(round, contestant, received(round, contestantKey(contestant))),
+        name: nameInTurn(round),
+      };
     });
 }
 
