@@ -21,7 +21,7 @@ import {
 } from './gift-tools.ts';
 
 const USAGE =
-  'node scripts/gift-live.ts @taikhoan [--rules luat.json] [--out thu-muc] [--team ma-nhom] [--key-file khoa.txt]';
+  'node scripts/run.mjs scripts/gift-live.ts @taikhoan [--rules luat.json] [--out thu-muc] [--team ma-nhom] [--key-file khoa.txt]';
 const ACTOR = 'gift-live';
 
 /** Captures a TikTok live: records every message, books the gifts and prints them, until Ctrl+C. */
@@ -77,7 +77,7 @@ runTool((args) => {
     say(`Sự kiện đã ghi: ${recording}`);
     say(`Sổ quà: ${ledgerFile}`);
     const sameRules = rulesFile === undefined ? '' : ` --rules "${rulesFile}"`;
-    say(`Đối chiếu lại: node scripts/gift-replay.ts "${recording}"${sameRules}`);
+    say(`Đối chiếu lại: node scripts/run.mjs scripts/gift-replay.ts "${recording}"${sameRules}`);
     process.exitCode = exitCode;
     // The service has this long to answer the close.
     setTimeout(() => process.exit(), 500).unref();

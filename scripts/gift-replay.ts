@@ -2,7 +2,7 @@ import { GiftLedger } from '../desktop/live/ledger/gift-ledger.ts';
 import { replay, streamRecords } from '../desktop/live/sources/gift-replay.ts';
 import { onlyArgument, openFreshSession, readRules, runTool, say, sayTable, takeOption } from './gift-tools.ts';
 
-const USAGE = 'node scripts/gift-replay.ts <su-kien.jsonl> [--rules luat.json] [--db so-qua.sqlite]';
+const USAGE = 'node scripts/run.mjs scripts/gift-replay.ts <su-kien.jsonl> [--rules luat.json] [--db so-qua.sqlite]';
 
 /** Books a recording into a gift ledger and prints the totals. */
 runTool((args) => {
