@@ -169,7 +169,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   ['Đã tắt máy chủ widget.', 'Widget server turned off.', '挂件服务器已关闭。'],
   ['Máy chủ widget chưa nhận: {0}', 'Widgets not sent: {0}', '挂件未送达：{0}'],
   ['Máy chủ này không nhận widget.', "This server doesn't take widgets.", '此服务器不接收挂件。'],
-  ['Máy chủ widget chưa nhận hết ảnh: {0}', 'Not all pictures were taken: {0}', '部分图片未被接收：{0}'],
+  ['LIVE Studio còn thiếu ảnh: {0}', 'Pictures missing in LIVE Studio: {0}', 'LIVE Studio 缺少图片：{0}'],
   [
     'Không đọc được khóa đã lưu của máy chủ widget. Hãy nhập lại khóa.',
     "The widget server's saved key can't be read. Enter the key again.",

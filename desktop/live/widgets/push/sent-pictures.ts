@@ -14,7 +14,7 @@ export class SentPictures {
   #wanted: ReadonlyMap<string, PictureUpload> = new Map();
   readonly #inFlight = new Set<string>();
   /** `refusal`: the server's own words; null when it wasn't reached. */
-  readonly #failed = new Map<string, { count: number; retryAt: number; refusal: string | null }>();
+  readonly #failed = new Map<string, { count: number; at: number; refusal: string | null }>();
   /** How many answers in a row lacked a picture that had been taken. */
   readonly #lost = new Map<string, number>();
 
@@ -38,7 +38,11 @@ export class SentPictures {
   }
 
   want(pictures: readonly PictureUpload[]): void {
+    const before = this.#wanted;
     this.#wanted = new Map(pictures.map((picture) => [picture.key, picture]));
+    // What was refused for want of a place may find one now.
+    const isFreed = [...before.keys()].some((key) => !this.#wanted.has(key));
+    if (isFreed) for (const failure of this.#failed.values()) if (failure.refusal !== null) failure.count = 1;
     if (this.#isGuess) this.#sent = new Set(this.#wanted.keys());
   }
 
@@ -92,12 +96,13 @@ export class SentPictures {
   }
 
   #isDue({ key, after }: PictureUpload): boolean {
-    if (!this.#wanted.has(key) || (this.#failed.get(key)?.retryAt ?? 0) > this.#now()) return false;
+    const failed = this.#failed.get(key);
+    if (!this.#wanted.has(key) || (failed && this.#now() < failed.at + pictureRetryMs(failed.count))) return false;
     return after === null || after.some((frame) => this.#sent.has(frame));
   }
 
   #postpone(key: string, count: number, refusal: string | null): void {
-    this.#failed.set(key, { count, retryAt: this.#now() + pictureRetryMs(count), refusal });
+    this.#failed.set(key, { count, at: this.#now(), refusal });
   }
 }
 

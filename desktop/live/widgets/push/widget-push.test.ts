@@ -11,6 +11,8 @@ import { INVALID_WIDGET_SERVER, WIDGET_SERVER_HINT } from '../../../../common/te
 import { openLive, testProtect } from '../../testing/open-live.ts';
 import { writeFramePack, writeSoloPack } from '../../testing/packs.ts';
 import { until } from '../../testing/until.ts';
+import type { PictureUpload } from '../public-pictures.ts';
+import { SentPictures } from './sent-pictures.ts';
 import type { WidgetTransport } from './widget-transport.ts';
 
 const KEY = 'khoa-cua-may-chu-widget-0001';
@@ -256,6 +258,30 @@ test('a picture that fails, or that the server keeps losing, waits before it goe
   await uploadsAfter(1000, 4);
   await uploadsAfter(20_000, 4);
   assert.equal(shown()?.avatar, undefined);
+});
+
+test('a picture for which there was no place goes soon once another is no longer shown', async () => {
+  const clock = { now: 0 };
+  const pictures = new SentPictures(() => clock.now, { takesPictures: true });
+  const [old, refused] = ['cu', 'moi'].map((key) => ({ key, after: null }) as PictureUpload) as [
+    PictureUpload,
+    PictureUpload,
+  ];
+  pictures.want([old, refused]);
+  pictures.answered([old.key, refused.key], new Set([refused.key]));
+  let attempts = 0;
+  const attemptAfter = async (ms: number) => {
+    clock.now += ms;
+    const refuse = () => Promise.reject(new HttpError(409, `Hết chỗ lần ${++attempts}.`));
+    await pictures.upload((job) => job(), refuse);
+    return attempts;
+  };
+  assert.deepEqual([await attemptAfter(0), await attemptAfter(30_000), await attemptAfter(30_000)], [1, 2, 2]);
+  pictures.want([refused]);
+  assert.equal(await attemptAfter(0), 3);
+  pictures.want([refused]);
+  assert.equal(await attemptAfter(59_000), 3);
+  assert.deepEqual([...pictures.refusals()], [[refused.key, 'Hết chỗ lần 3.']]);
 });
 
 test('another server means other links, and the old one’s late answer is not heard', async (t) => {

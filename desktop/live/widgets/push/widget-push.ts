@@ -108,7 +108,9 @@ export class WidgetPush {
     return url;
   }
 
+  /** What became of a room's last push. A room of which nothing is stored yet has its first one now. */
   widgetState(roomId: string): WidgetSync | null {
+    if (!this.#turns.has(roomId)) this.#schedule(roomId);
     const status = this.#turns.get(roomId)?.status ?? null;
     const [refused] = this.#refusals(roomId).values();
     return status?.ok && refused ? { ...status, refused } : status;

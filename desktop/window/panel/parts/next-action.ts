@@ -2,6 +2,8 @@
 export interface Control {
   /** Its `data-action`: one for each thing that can be done. */
   action: string;
+  /** What it is done to, where the next step is the same action again. */
+  target?: string;
   label: string;
   /** Plain without one. */
   tone?: 'primary' | 'danger';

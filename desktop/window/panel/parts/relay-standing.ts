@@ -21,5 +21,5 @@ export function relayStanding({ widgetRelay, widgetSync, widgetCloud }: Known): 
 /** Null while the server takes all the pictures that the room shows. */
 export function refusedPictures({ widgetSync }: Pick<Known, 'widgetSync'>): string | null {
   const refused = widgetSync?.ok ? widgetSync.refused : undefined;
-  return refused === undefined ? null : tr('Máy chủ widget chưa nhận hết ảnh: {0}', [errorText(refused)]);
+  return refused === undefined ? null : tr('LIVE Studio còn thiếu ảnh: {0}', [errorText(refused)]);
 }

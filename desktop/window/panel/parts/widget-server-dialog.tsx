@@ -33,11 +33,17 @@ function WidgetServer({ ctx, close }: Props) {
   const [url, setUrl] = useState(own?.url ?? '');
   const [key, setKey] = useState('');
 
+  const noCloud =
+    libraryMode === 'company'
+      ? tr('PC này chưa được nối với đám mây Tolvrin: widget đi qua máy chủ công ty.')
+      : tr('PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.');
   const choices: [Server, title: string, line: string][] = [
     [
       'cloud',
       tr('Đám mây Tolvrin'),
-      tr('Chạy suốt ngày đêm, không cần máy chủ riêng. Mỗi phòng một liên kết, không đổi giữa các buổi live.'),
+      cloudWidget
+        ? tr('Chạy suốt ngày đêm, không cần máy chủ riêng. Mỗi phòng một liên kết, không đổi giữa các buổi live.')
+        : noCloud,
     ],
     [
       'custom',
@@ -113,13 +119,6 @@ function WidgetServer({ ctx, close }: Props) {
           </Field>
         </>
       )}
-      {server === 'cloud' && !cloudWidget && (
-        <p class="caution">
-          {libraryMode === 'company'
-            ? tr('PC này chưa được nối với đám mây Tolvrin: widget đi qua máy chủ công ty.')
-            : tr('PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.')}
-        </p>
-      )}
       {server !== saved && (
         <p class="hint">
           {tr(
@@ -176,7 +175,11 @@ function RelayState({ ctx }: Pick<Props, 'ctx'>) {
       <p class="relay-hint">
         <Badge tone={tone}>{text()}</Badge>
       </p>
-      {refused && <p class="caution">{refused}</p>}
+      {refused && (
+        <p class="relay-hint">
+          <Badge tone="warn">{refused}</Badge>
+        </p>
+      )}
     </>
   );
 }
