@@ -6,6 +6,15 @@ import { unzip } from '../testing/unzip.ts';
 
 const HOUR = 60 * 60 * 1000;
 
+/** Answers how to read a column of a sheet. */
+async function openWorkbook({ live, view }: ReturnType<typeof openGameRoom>) {
+  const sheets = unzip(await live.reports.sessionXlsx(view().session.id));
+  return (sheet: number, column: string) =>
+    [...(sheets.get(`xl/worksheets/sheet${sheet}.xml`) ?? '').matchAll(/<c r="([A-Z]+)\d+"[^>]*>(.*?)<\/c>/g)]
+      .filter(([, name]) => name === column)
+      .map(([, , value = '']) => value.replace(/<[^>]*>/g, ''));
+}
+
 test('the reports list the sessions of the last days, with what each made so far', async (t) => {
   const { live, timers } = openLive(t);
   live.rooms.setRoomConfig('phong', { roomName: 'Phòng lớn' });
@@ -63,12 +72,78 @@ test('the leader of a round is who led in its game, whatever others received mea
   giai.giaiClose(ROOM);
   room.set({ giai: { contestants: [{ name: 'Người khác' }] } });
 
-  const sheets = unzip(await room.live.reports.sessionXlsx(room.view().session.id));
-  const cells = (sheet: number, column: string) =>
-    [...(sheets.get(`xl/worksheets/sheet${sheet}.xml`) ?? '').matchAll(/<c r="([A-Z]+)\d+"[^>]*>(.*?)<\/c>/g)]
-      .filter(([, name]) => name === column)
-      .map(([, , value = '']) => value.replace(/<[^>]*>/g, ''));
+  const cells = await openWorkbook(room);
   assert.deepEqual(cells(4, 'G'), ['Dẫn đầu', 'CHI', 'BINH', 'CHI', '—', 'DUNG', 'Bé Na']);
   assert.deepEqual(cells(4, 'H'), ['Điểm dẫn đầu', '50', '3', '9', '6', '12']);
   assert.ok(cells(2, 'B').includes('Bé Na'));
+});
+
+test('a tournament ends with one winner on the desk, on air and in the workbook, whoever came, left or tied', async (t) => {
+  const room = openGameRoom(t, {
+    giai: {
+      stages: [
+        { name: 'Vòng loại', advance: 'top-team', n: 4 },
+        { name: 'Bán kết', order: 'low-first', n: 2 },
+        { name: 'Chung kết', n: 1 },
+      ],
+    },
+  });
+  const { giai, giaiSetups } = room.formats();
+  const view = () => room.view().giai ?? assert.fail('no tournament');
+  const people = Array.from({ length: 24 }, (_, index) => ({ name: `Bé ${index + 1}`, code: `M${index + 1}` }));
+  const rows = () => people.map(({ name, code }, index) => `${name}\t${code}\t${index % 2 ? 'Đỏ' : 'Xanh'}`).join('\n');
+  const pointsOf = (code: string) => 10 + ((Number(code.slice(1)) * 5) % 9);
+  const perform = (turns: number, points = pointsOf) => {
+    for (let turn = 0; turn < turns; turn++) {
+      const { code } = view().next ?? assert.fail('nobody is left');
+      giai.giaiTurnStart(ROOM, null);
+      room.gift('an', points(code));
+      giai.giaiTurnEnd(ROOM);
+      room.timers.pass(10);
+    }
+  };
+  const publish = (ids: string[] | null = null) => {
+    giai.giaiPublish(ROOM, ids);
+    giai.giaiNext(ROOM);
+  };
+
+  giaiSetups.giaiPaste(ROOM, rows());
+  giai.giaiStart(ROOM);
+  perform(10);
+  const [gone] = people.splice(19, 1, { name: 'Bé muộn', code: 'M25' });
+  const { contestants } = room.view().config.giai;
+  room.set({ giai: { contestants: contestants.filter(({ code }) => code !== gone?.code) } });
+  giaiSetups.giaiPaste(ROOM, 'Bé muộn\tM25\tĐỏ');
+  perform(5);
+  people[2] = { name: 'Bé Ba', code: 'M3' };
+  giaiSetups.giaiPaste(ROOM, rows(), true);
+  perform(9);
+  assert.equal(view().next, null);
+  for (const { code, score, turns } of view().ranking) assert.deepEqual([score, turns], [pointsOf(code), 1], code);
+
+  giai.giaiReview(ROOM);
+  const tied = view().ranking.filter(({ id }) => view().ties.includes(id));
+  assert.deepEqual(
+    tied.map(({ team, code }) => team + code),
+    ['XanhM3', 'XanhM21'],
+  );
+  publish();
+  perform(8);
+  giai.giaiReview(ROOM);
+  publish();
+  perform(2, () => 50);
+  giai.giaiReview(ROOM);
+  const [, second] = view().ranking;
+  assert.equal(view().ties.length, 2);
+  publish([second?.id ?? '']);
+
+  const { giai: onAir } = room.live.widgets.overlayState(ROOM);
+  const cells = await openWorkbook(room);
+  const [names, totals] = [cells(4, 'G'), cells(4, 'H')];
+  const best = names.filter((_, index) => Number(totals[index]) === 50);
+  assert.deepEqual(
+    [view().phase, view().ranking[0]?.name, onAir?.ranking[0]?.name, onAir?.advanced?.[0]?.name],
+    ['done', second?.name, second?.name, second?.name],
+  );
+  assert.deepEqual([best.length, best.includes(second?.name ?? '')], [2, true]);
 });

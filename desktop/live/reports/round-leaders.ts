@@ -1,5 +1,5 @@
 import type { ScoreboardRow } from '../../../common/live/ledger-records.ts';
-import { contestantKey, contestantOf } from '../games/formats/giai/stage-chain.ts';
+import { contestantKey, contestantName, contestantOf } from '../games/formats/giai/stage-chain.ts';
 import { performerOf, turnScore } from '../games/formats/turn-rules.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { LedgerRound } from '../ledger/sessions.ts';
@@ -42,9 +42,4 @@ export function contestantsIn(rounds: readonly LedgerRound[]): { id: string; nam
     id,
     name: [...new Set(own.map(contestantName))].join(' / '),
   }));
-}
-
-/** Turns of before it was kept have none: today's list may name somebody else. */
-function contestantName({ config: { contestantName: name } }: LedgerRound): string | undefined {
-  return typeof name === 'string' ? name : undefined;
 }

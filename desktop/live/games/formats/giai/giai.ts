@@ -11,7 +11,7 @@ import { stopAtTarget } from '../stop-at-target.ts';
 import { turnScore } from '../turn-rules.ts';
 import { GIAI, type GiaiState } from './giai-state.ts';
 import { viewOf } from './giai-view.ts';
-import { contestantKey, contestantOf, countedRounds, nameInTurn, type StageRun, stageRun } from './stage-chain.ts';
+import { contestantKey, contestantName, contestantOf, countedRounds, type StageRun, stageRun } from './stage-chain.ts';
 import { stageOrder } from './stage-rules.ts';
 
 const KEPT_LOG_LINES = 300;
@@ -246,7 +246,7 @@ export class Giai implements RoundFormat {
     if (!state) return;
     const id = contestantOf(round);
     const { total } = turnScore(this.#core.ledger.boards.receivedTimelines(sessionId)(round, contestantKey(id)), null);
-    const name = this.#contestant(roomId, id)?.name ?? nameInTurn(round);
+    const name = this.#contestant(roomId, id)?.name ?? contestantName(round) ?? id;
     const line = `Lượt kết thúc · ${name} · ${POINTS.format(total)} điểm`;
     this.#save(roomId, { ...state, phase: 'between' }, line);
   }

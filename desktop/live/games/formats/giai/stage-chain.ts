@@ -66,9 +66,9 @@ export function contestantOf({ config }: LedgerRound): string {
   return String(config.contestantId);
 }
 
-/** What she was called when her turn began: she may have left the list since. */
-export function nameInTurn(round: LedgerRound): string {
-  return String(round.config.contestantName ?? contestantOf(round));
+/** What she was called when her turn began: today's list may lack her or name somebody else. Older turns don't tell. */
+export function contestantName({ config: { contestantName: name } }: LedgerRound): string | undefined {
+  return typeof name === 'string' ? name : undefined;
 }
 
 /** Under which name the ledger books the MC's points for her. */
@@ -90,7 +90,7 @@ function turnsByStage(ledger: GiftLedger, state: GiaiState): (stage: GiaiStage) 
       const contestant = contestantOf(round);
       return {
         ...turnOf(round, contestant, received(round, contestantKey(contestant))),
-        name: nameInTurn(round),
+        name: contestantName(round) ?? contestant,
       };
     });
 }
