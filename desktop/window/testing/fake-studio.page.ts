@@ -61,7 +61,7 @@ export class FakeStudio {
   /** What the next `pickFiles` answers. */
   picked: ImportResult = { assets: [], errors: [] };
   #openId: string;
-  readonly #liveConfig = {};
+  readonly #liveConfig = { formerDancers: [] };
   readonly #listeners = new Map<string, Set<(value: never) => void>>();
 
   constructor({ language = 'vi', rooms = ['sample'], offline = false, failures = {} }: FakeOptions = {}) {
