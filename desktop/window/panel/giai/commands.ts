@@ -109,7 +109,7 @@ export class Commands {
       await this.#ctx.run(leave);
       this.#isLeavingAct = false;
     };
-    return { action: 'giai-show-done', label, tone: 'primary', run };
+    return { action: 'giai-show-done', target: stage.id, label, tone: 'primary', run };
   }
 
   #betweenTurns(view: GiaiView): Control[] {

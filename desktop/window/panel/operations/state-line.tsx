@@ -51,10 +51,9 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
 
 /** A next thing to do that takes the place of another, often by itself, can't be pressed at once. */
 function NextAction({ control }: { control: Control | undefined }) {
-  const shown = useRef({ action: control?.action, settlesAt: 0 });
-  if (shown.current.action !== control?.action) {
-    shown.current = { action: control?.action, settlesAt: performance.now() + SETTLE_MS };
-  }
+  const step = [control?.action, control?.target].join(' ');
+  const shown = useRef({ step, settlesAt: 0 });
+  if (shown.current.step !== step) shown.current = { step, settlesAt: performance.now() + SETTLE_MS };
   const leftMs = shown.current.settlesAt - performance.now();
   useRedrawIn(leftMs > 0 ? leftMs : null);
   if (!control) return null;
