@@ -23,10 +23,11 @@ export class OpenRooms {
     if (context.accessGeneration !== generation) throw new HttpError(409, 'Yêu cầu mở phòng đã được hủy.');
   }
 
-  /** Asks the server to open a room. */
-  ask(context: ConnectionContext, roomId: string, credential: string, recovery: boolean): Promise<unknown> {
-    const [action, body] = recovery ? ['recover', { code: credential }] : ['unlock', { password: credential }];
-    return context.server.request('POST', `/api/rooms/${roomId}/${action}`, body, { timeoutMs: UNLOCK_TIMEOUT_MS });
+  /** Asks the server to open a room. It takes a recovery code only once, so the answer to that is waited for. */
+  ask({ server }: ConnectionContext, roomId: string, credential: string, recovery: boolean): Promise<unknown> {
+    if (recovery) return server.request('POST', `/api/rooms/${roomId}/recover`, { code: credential });
+    const options = { timeoutMs: UNLOCK_TIMEOUT_MS };
+    return server.request('POST', `/api/rooms/${roomId}/unlock`, { password: credential }, options);
   }
 
   /** Takes over what the server answered to an unlock, a recovery or a new password. The session is stored last. */
@@ -66,6 +67,7 @@ export class OpenRooms {
         const answer = await this.ask(context, roomId, session.credential, session.recovery);
         if (isStill()) await this.remember(context, roomId, answer, generation);
       } catch (error) {
+        if (isGone(error)) continue;
         // A server that is too busy to look at the secret has not refused it.
         if (isUnreachable(error) || (error instanceof HttpError && error.status === 429)) throw error;
         if (context.roomSessions.get(roomId) === session) context.roomSessions.delete(roomId);
@@ -84,6 +86,11 @@ export class OpenRooms {
       .request('DELETE', `/api/rooms/${roomId}/session`, undefined, { timeoutMs: 1500, headers })
       .catch(() => {});
   }
+}
+
+/** The server has no such room: it was deleted there, or the server was put back to a copy from before the room. */
+export function isGone(error: unknown): boolean {
+  return error instanceof HttpError && error.status === 404;
 }
 
 function readUnlockResult(answer: unknown): {

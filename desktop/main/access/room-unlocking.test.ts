@@ -108,6 +108,36 @@ test('a recovery code opens the room once, there and here', async (t) => {
   await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /chưa được lưu trên PC này/);
 });
 
+test('a recovery code that the server may have taken is not shown to the vault', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { id, recoveryCode } = await setUp(company, folder);
+  const pc = await company.openPc(folder);
+  pc.loses = /recover$/;
+  await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /Mất kết nối/);
+  assert.equal((await pc.unlocking.info(id)).unlocked, false);
+  pc.online = false;
+  assert.equal((await pc.unlocking.open(id, recoveryCode, { recovery: true })).unlocked, true);
+});
+
+test('a room that the server no longer has opens with what this PC knows, and stays open', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { pc: first, id, sound } = await setUp(company, folder);
+  await first.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'Chưa chia sẻ' });
+  await company.admin.request('POST', '/api/rooms', { name: 'Phòng hai' });
+  await first.context.server.request('DELETE', `/api/rooms/${id}`);
+
+  const pc = await company.openPc(folder);
+  await pc.sync.state(id);
+  await pc.sync.syncRoom(pc.context);
+  await assert.rejects(pc.unlocking.open(id, 'sai sai sai', { recovery: false }), /Mật khẩu không đúng/);
+  assert.equal((await pc.unlocking.open(id, PASSWORD, { recovery: false })).offline, false);
+  await pc.sync.syncRoom(pc.context);
+  const room = (await pc.sync.state()).rooms.find((candidate) => candidate.id === id);
+  assert.deepEqual([room?.name, room?.playlist, room?.locked], ['Chưa chia sẻ', [sound], false]);
+});
+
 test('with a vault that can’t be used no code is spent and no password set', async (t) => {
   const company = await startCompany(t);
   const { pc, id, recoveryCode } = await setUp(company, await makeFolder(t));

@@ -2,12 +2,12 @@ import type { AccessInfo } from '../../../common/bridge.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
-import { isUnreachable } from '../connection/server-client.ts';
+import { isUnreachable, neverArrived } from '../connection/server-client.ts';
 import { validId } from '../library/ids.ts';
 import { isRoomAccess } from '../library/library-record.ts';
 import type { LibrarySync } from '../rooms/library-sync.ts';
 import { accessOf, assertNamedRoomOpen, findRoom, isRoomOpen } from '../rooms/library-view.ts';
-import type { OpenRooms } from './open-rooms.ts';
+import { isGone, type OpenRooms } from './open-rooms.ts';
 
 /** What the main window does with room passwords. The server decides; while it is away, this PC's vault does. */
 export class RoomUnlocking {
@@ -62,7 +62,7 @@ export class RoomUnlocking {
         await this.#openRooms.remember(context, roomId, asked.answer, accessGeneration);
         context.network = 'online';
         await this.#sync.syncRoom(context, roomId).catch(() => {});
-      } else if (isUnreachable(asked.error) && access.protected) {
+      } else if (access.protected && isForVault(asked.error, recovery)) {
         assertNotLocked();
         await assertKnown(context, roomId, credential, { recovery, version: access.version });
         assertNotLocked();
@@ -71,7 +71,7 @@ export class RoomUnlocking {
         }
         assertNotLocked();
         context.roomSessions.set(roomId, { token: null, version: access.version, credential, recovery });
-        context.network = 'offline';
+        if (!isGone(asked.error)) context.network = 'offline';
       } else {
         throw asked.error;
       }
@@ -122,6 +122,11 @@ export class RoomUnlocking {
     };
     return context.unlocks.run(() => context.edits.run(apply));
   }
+}
+
+/** Whether this PC decides in place of the server. Not about a code that the server may have taken: it would be spent. */
+function isForVault(error: unknown, recovery: boolean): boolean {
+  return isGone(error) || (recovery ? neverArrived(error) : isUnreachable(error));
 }
 
 async function assertKnown(

@@ -186,6 +186,19 @@ async function refusalMessage(response: Response, route: string): Promise<string
   }
 }
 
+/** Whether a request that failed can't have arrived either: no connection to the server was made for it. */
+export function neverArrived(error: unknown): boolean {
+  if (error instanceof HttpError) return false;
+  let reason = error;
+  while (reason instanceof Error && reason.cause !== undefined) reason = reason.cause;
+  // A server with several addresses has refused at each of them.
+  if (reason instanceof AggregateError) reason = reason.errors[0];
+  const { syscall, code } = isRecord(reason) ? reason : {};
+  const isUnconnected = syscall === 'connect' || syscall === 'getaddrinfo' || code === 'UND_ERR_CONNECT_TIMEOUT';
+  // What was refused here, such as a request without a key, has no cause.
+  return isUnconnected || reason === error;
+}
+
 /** Whether a failure means that the server can't be reached; any other is its answer. */
 export function isUnreachable(error: unknown): boolean {
   const status = error instanceof Error && 'status' in error ? error.status : undefined;

@@ -99,7 +99,7 @@ function openPc(serverUrl: string, profileDir: string): Pc {
     async fetch(address, options) {
       const request = `${options?.method} ${String(address).slice(serverUrl.length)}`;
       requests.push(request);
-      if (!pc.online) throw new TypeError('fetch failed');
+      if (!pc.online) throw new TypeError('fetch failed', { cause: { code: 'ECONNREFUSED', syscall: 'connect' } });
       const answer = await fetch(address, options);
       if (pc.loses?.test(request)) throw new TypeError('fetch failed');
       return answer;
