@@ -1,4 +1,5 @@
 import type { FloatingAction, FloatingControls, Language, Studio, StudioLive } from '../../common/bridge.ts';
+import { errorMessage } from '../../common/error-message.ts';
 import { packageVersion } from '../../common/node/shipped-files.ts';
 import type { StateMessage } from '../../common/state-message.ts';
 import { tr } from '../../common/texts/i18n.ts';
@@ -135,8 +136,13 @@ export async function answerCall(
   const operation = served?.operations.get(name);
   if (!served || !operation) throw new Error(`Chưa có thao tác ${name}.`);
   if (served.window() !== window || address !== window.address) throw new Error('Nguồn yêu cầu không hợp lệ.');
-  // The contracts of common/bridge.ts hold plain records only.
-  return (await operation(...args)) as Value | undefined;
+  try {
+    // The contracts of common/bridge.ts hold plain records only.
+    return (await operation(...args)) as Value | undefined;
+  } catch (error) {
+    // Only the message reaches the page.
+    throw new Error(errorMessage(error), { cause: error });
+  }
 }
 
 /** Names a group's operations as the bridge does: those of a group within the bridge begin with its name. */
