@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { readFile, stat, truncate } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { readFile, stat, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { Studio } from '../../common/bridge.ts';
@@ -23,6 +24,8 @@ test('with its files cut in half the app plays sounds and says what is wrong', a
   await first.quit();
   const damaged = ['live/ledger.sqlite', 'rooms/local/imports/imports.json', 'local-server/live-reports.sqlite'];
   for (const file of damaged) await halve(join(profileDir, file));
+  const halfWritten = join(profileDir, 'rooms/local/assets/a.audio.0123.tmp');
+  await writeFile(halfWritten, 'half a sound');
 
   const app = await launchApp(profileDir);
   t.after(() => app.process.kill('SIGKILL'));
@@ -32,6 +35,7 @@ test('with its files cut in half the app plays sounds and says what is wrong', a
     return { faults, bytes: (await studio.loadAsset(assets[0]?.id ?? '')).length };
   });
   assert.ok(bytes > 0);
+  assert.ok(!existsSync(halfWritten));
   assert.equal(faults.length, damaged.length);
   for (const [index, file] of damaged.entries()) {
     const aside = /cất ở (.+\.hong)\. /.exec(faults[index] ?? '')?.[1] ?? '';

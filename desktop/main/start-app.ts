@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { glob, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../common/error-message.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
@@ -74,6 +75,7 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
   await running.step(preferences.read());
   const language = setLocale(preferences.current.language);
 
+  await running.step(removeHalfWritten(join(profileDir, 'rooms')));
   const file = new ConnectionFile(profileDir, shell.secrets);
   const stored = await running.step(file.read());
   const { config, token, damagedReports } = isLocal(stored.config)
@@ -162,6 +164,13 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
   // Whoever started the app may have had Windows keep its first window hidden.
   if (!window.visible && !window.minimized) mainWindow.show();
   await running.step(floatingWindow.apply(preferences.current));
+}
+
+/** What a killed app was still writing: each as large as a sound, or a whole library's records. */
+async function removeHalfWritten(folder: string): Promise<void> {
+  for await (const name of glob('**/*.tmp', { cwd: folder })) {
+    await rm(join(folder, name), { force: true }).catch(() => {});
+  }
 }
 
 /** A PC that works alone runs the company server for itself, with the sample sounds while it is empty. */
