@@ -44,6 +44,7 @@ test('the bundle that Electron runs starts, serves its window with plain data, a
     assert.deepEqual(snapshot.session && [snapshot.scoreboard[0]?.total, snapshot.solo?.phase], [2, 'base']);
     assert.equal(events.filter(({ kind }) => kind === 'gift').length, 2);
     await assert.rejects(live.duel(roomId, 'ready'), /Vòng trước chưa kết thúc\./);
+    assert.equal((await live.backup('run')).today, true);
 
     const photo = join(profileDir, 'ảnh.webp');
     await sharp({ create: { width: 600, height: 400, channels: 3, background: '#c84' } }).toFile(photo);
