@@ -2,6 +2,7 @@ import type { ComponentChildren, JSX } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { type Choice, moveAlongTabs, type Options } from './controls.ts';
 import { joined } from './elements.ts';
+import { PersonName } from './person-name.tsx';
 
 // The kit's controls for pages that are drawn from data. A text field keeps what is being typed; any other control shows
 // the value it is given. A handler may answer a promise: until it ends the control shows what the MC chose, and after it
@@ -136,22 +137,26 @@ function useTyping<Box extends HTMLInputElement | HTMLTextAreaElement>({ value, 
   return { ref, onInput: type, onChange: finish, onBlur: finish };
 }
 
-/** A list to choose from. A value that no option has leaves nothing chosen. */
+/**
+ * A list to choose from. A value that no option has leaves nothing chosen. One `ofPeople` shows the chosen name as
+ * `PersonName` does: a list by itself can only cut its end.
+ */
 export function Select<Value extends Choice>({
   options,
   value,
   onChange,
   field,
   class: className = 'st-select',
+  ofPeople = false,
   ...rest
-}: Rest<'select'> & Chooses<Value> & { options: Options<Value> }) {
+}: Rest<'select'> & Chooses<Value> & { options: Options<Value>; ofPeople?: boolean }) {
   const [shown, choose] = useChoice(value, onChange);
   const change = ({ currentTarget }: { currentTarget: HTMLSelectElement }) => {
     const option = options[currentTarget.selectedIndex];
     if (option) choose(option[0]);
   };
   const attributes = { ...rest, value: String(shown), onChange: change } as JSX.IntrinsicElements['select'];
-  return (
+  const list = (
     <select {...attributes} class={className} data-field={field}>
       {options.map(([option, label]) => (
         <option key={option} value={String(option)}>
@@ -159,6 +164,15 @@ export function Select<Value extends Choice>({
         </option>
       ))}
     </select>
+  );
+  if (!ofPeople) return list;
+  return (
+    <span class="people-list">
+      {list}
+      <span aria-hidden="true">
+        <PersonName name={options.find(([option]) => option === shown)?.[1] ?? ''} />
+      </span>
+    </span>
   );
 }
 

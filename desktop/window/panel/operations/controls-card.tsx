@@ -55,7 +55,7 @@ function drawItem(item: RowItem) {
   if ('run' in item) return <ControlButton key={item.action} control={item} />;
   const { field, label, options, value, onChange } = item;
   return options ? (
-    <Select key={field} field={field} aria-label={label} options={options} value={value} onChange={onChange} />
+    <Select ofPeople key={field} field={field} aria-label={label} options={options} value={value} onChange={onChange} />
   ) : (
     <Input
       key={field}

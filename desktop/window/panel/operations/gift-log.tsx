@@ -85,6 +85,7 @@ export function GiftLog({
             onChange={(kind) => setFilter({ ...filter, kind })}
           />
           <Select
+            ofPeople
             field="gift-dancer"
             aria-label={tr('Chủ phòng')}
             options={[['', tr('Tất cả chủ phòng')], ...ctx.dancers().map(({ id, name }) => [id, name] as const)]}
@@ -279,6 +280,7 @@ function Recipient({ ctx, gift, assign }: Pick<GiftRowProps, 'ctx' | 'gift' | 'a
   const dancer = ctx.dancerById(dancerId);
   return (
     <Select
+      ofPeople
       class={gift.allocation ? 'who' : 'who asks'}
       style={dancer ? ownColor(dancer.color) : undefined}
       field="recipient"

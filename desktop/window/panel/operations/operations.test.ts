@@ -338,6 +338,33 @@ test('a next action that has taken another’s place by itself can’t be presse
   await live.endRound(roomId);
 });
 
+test('what the MC has scrolled stays where she left it', async () => {
+  await page.setViewportSize({ width: 960, height: 700 });
+  const presets = page.locator('.live-bar .sideways');
+  const places = (element: SVGElement | HTMLElement) => [element.scrollLeft, element.clientWidth] as const;
+  await presets.hover();
+  await page.mouse.wheel(0, 300);
+  await until(async () => (await presets.evaluate(places))[0] === 300);
+  const [, width] = await presets.evaluate(places);
+  // Their row gives way to what stands beside it.
+  await live.setRoom(roomId, { account: 'hoang.lan.official' });
+  await until(async () => (await presets.evaluate(places))[1] !== width);
+  await page.waitForTimeout(100);
+  assert.equal((await presets.evaluate(places))[0], 300);
+
+  const cards = page.locator('.page-cards');
+  await panel.show('mode:duel');
+  await cards.hover();
+  await page.mouse.wheel(0, 200);
+  await until(async () => (await cards.evaluate(({ scrollTop }) => scrollTop)) === 200);
+  await panel.show('anchors');
+  assert.equal(await cards.evaluate(({ scrollTop }) => scrollTop), 0);
+  await page.click('[data-section="settings"]');
+  await panel.show('mode:duel');
+  assert.equal(await cards.evaluate(({ scrollTop }) => scrollTop), 200);
+  await panel.show('operations');
+});
+
 test('a hidden page draws nothing, and a dialog closes with its room', async () => {
   await page.click('[data-section="settings"]');
   await page.waitForSelector('#live-panel:empty', { state: 'attached' });
