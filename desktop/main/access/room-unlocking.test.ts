@@ -138,6 +138,29 @@ test('a room that the server no longer has opens with what this PC knows, and st
   assert.deepEqual([room?.name, room?.playlist, room?.locked], ['Chưa chia sẻ', [sound], false]);
 });
 
+test('a server that was put back has its older password, and only that opens the room', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { pc: first, id, sound } = await setUp(company, folder);
+  const putBack = await company.backUp();
+  const newer = 'một mật khẩu khác';
+  await first.unlocking.setPassword(id, { password: newer, version: 2 });
+  await first.unlocking.setPassword(id, { password: `${newer} nữa`, version: 3 });
+  const pc = await company.openPc(folder);
+  await pc.sync.state();
+  await pc.unlocking.open(id, `${newer} nữa`, { recovery: false });
+
+  await putBack();
+  await pc.sync.syncRoom(pc.context);
+  assert.equal((await pc.unlocking.info(id)).unlocked, false);
+  await assert.rejects(pc.unlocking.open(id, `${newer} nữa`, { recovery: false }), /Mật khẩu phòng không đúng/);
+  assert.equal((await pc.unlocking.open(id, PASSWORD, { recovery: false })).hasOfflineVerifier, true);
+  assert.ok(await pc.audio.loadAsset(sound));
+  const later = await company.openPc(folder);
+  later.online = false;
+  assert.equal((await later.unlocking.open(id, PASSWORD, { recovery: false })).version, 2);
+});
+
 test('with a vault that can’t be used no code is spent and no password set', async (t) => {
   const company = await startCompany(t);
   const { pc, id, recoveryCode } = await setUp(company, await makeFolder(t));

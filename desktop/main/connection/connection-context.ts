@@ -4,7 +4,6 @@ import type { StateSnapshot } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/room/library.ts';
 import { RoomAccess } from '../access/room-access.ts';
-import type { OverlayRoom } from '../library/import-index.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
@@ -73,8 +72,8 @@ export class ConnectionContext {
 
   /** Server records of the sounds of this PC that were shared, by their id here. */
   readonly sharedAssets = new Map<string, Asset>();
-  /** Each room as it was last sent to the server, whether an answer came or not. */
-  readonly sentRooms = new Map<string, OverlayRoom>();
+  /** The version that each room's changes had when they were shared, and the server's since then. */
+  readonly sharedVersions = new Map<string, { from: number; to: number }>();
 
   readonly edits = new Chain();
   readonly unlocks = new Chain();

@@ -32,9 +32,11 @@ export interface LibraryCopy {
   state: LibrarySnapshot | null;
   assets: ReadonlyMap<string, AssetRecord>;
   rooms: ReadonlyMap<string, RoomManifest>;
+  /** How often the server was put back to an older copy, as far as this PC has seen. */
+  restores: number;
 }
 
-export const EMPTY_COPY: LibraryCopy = { state: null, assets: new Map(), rooms: new Map() };
+export const EMPTY_COPY: LibraryCopy = { state: null, assets: new Map(), rooms: new Map(), restores: 0 };
 
 /** The newest of the given epochs. At equal versions the protected one counts, so that a tie fails closed. */
 export function latestRoomAccess(...candidates: unknown[]): RoomAccess | null {
@@ -140,7 +142,7 @@ export function validateState(value: unknown): asserts value is LibrarySnapshot 
 
 /** Reads the content of a `state.json` of the current format; a copy that contradicts itself is refused. */
 export function readLibraryCopy(value: Record<string, unknown>): LibraryCopy {
-  const { state, assets, rooms } = value;
+  const { state, assets, rooms, restores } = value;
   if (!isRecord(assets) || !isRecord(rooms)) throw new Error('Bản lưu cục bộ không hợp lệ.');
   if (state !== null) validateState(state);
 
@@ -160,7 +162,8 @@ export function readLibraryCopy(value: Record<string, unknown>): LibraryCopy {
     checkManifest(id, manifest, index);
     return [id, manifest];
   });
-  return { state, assets: index, rooms: new Map(manifests) };
+  const count = isWhole(restores, 0, Number.MAX_SAFE_INTEGER) ? restores : 0;
+  return { state, assets: index, rooms: new Map(manifests), restores: count };
 }
 
 function checkManifest(

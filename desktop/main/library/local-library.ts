@@ -126,6 +126,21 @@ export class LocalLibrary {
     return { state: await this.#writes.run(() => this.#storeState(state, room, records)), missing };
   }
 
+  /**
+   * Whether a server's state is older than the one stored here: its revision only rises, unless the server is put back to
+   * an older copy of its data.
+   */
+  async isRestored({ revision }: LibrarySnapshot): Promise<boolean> {
+    await this.#load();
+    return this.#copy.state !== null && revision < this.#copy.state.revision;
+  }
+
+  /** How often that was seen. */
+  async restores(): Promise<number> {
+    await this.#load();
+    return this.#copy.restores;
+  }
+
   async storedRoomAccess(roomId: string): Promise<RoomAccess | null> {
     await this.#load();
     return this.#storedAccess(validId(roomId));
@@ -187,6 +202,7 @@ export class LocalLibrary {
   /** `records`: all of the room's files; null while some of them are missing. */
   async #storeState(state: LibrarySnapshot, room: PublicRoom, records: AssetRecord[] | null): Promise<LibrarySnapshot> {
     const copy = this.#copy;
+    const isRestored = await this.isRestored(state);
     if (clashInCase([room.id], copy.rooms.keys())) {
       throw new Error('Mã phòng xung đột chữ hoa/chữ thường trên Windows.');
     }
@@ -195,7 +211,7 @@ export class LocalLibrary {
     if (records && !room.locked) manifests.set(room.id, this.#makeManifest(room, records));
 
     const rooms = state.rooms.map((incoming) => {
-      const access = latestRoomAccess(this.#storedAccess(incoming.id), incoming.access);
+      const access = latestRoomAccess(isRestored ? null : this.#storedAccess(incoming.id), incoming.access);
       const manifest = manifests.get(incoming.id);
       if (!manifest) return withAccess(incoming, access);
       const stored = withAccess(manifest.room, access);
@@ -213,6 +229,7 @@ export class LocalLibrary {
       state: { ...state, rooms, assets: [...described.values()] },
       assets,
       rooms: manifests,
+      restores: copy.restores + Number(isRestored),
     };
     validateState(next.state);
     // Records that stayed the same are the same objects, so an unchanged library is recognised at a glance.
@@ -247,6 +264,7 @@ export class LocalLibrary {
       state: copy.state,
       assets: Object.fromEntries(assets),
       rooms: Object.fromEntries(copy.rooms),
+      restores: copy.restores,
     };
     await writeJsonFile(join(this.#rootDir, 'state.json'), stored, STATE_LIMIT);
     this.#copy = { ...copy, assets };
@@ -288,7 +306,7 @@ export class LocalLibrary {
       rooms.set(room.id, manifest);
       await this.#writeManifest(manifest);
     }
-    await this.#commit({ state, assets, rooms });
+    await this.#commit({ state, assets, rooms, restores: 0 });
   }
 }
 

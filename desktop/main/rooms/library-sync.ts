@@ -182,11 +182,18 @@ export class LibrarySync {
     const answer = await answers.read(
       await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: answers.tag }),
     );
+    // A server that was put back to an older copy has its older passwords, too.
+    const isRestored = await context.library.isRestored(answer);
     const rooms = [];
     for (const room of answer.rooms) {
       const reported = latestRoomAccess(room.access) ?? { protected: false, version: 1 };
-      const stored = await context.library.storedRoomAccess(room.id);
-      const access = latestRoomAccess(context.accessCatalog.get(room.id), stored, reported) ?? reported;
+      const known = latestRoomAccess(
+        context.accessCatalog.get(room.id),
+        await context.library.storedRoomAccess(room.id),
+      );
+      const access = isRestored ? reported : (latestRoomAccess(known, reported) ?? reported);
+      // A vault that can't be used opens no room either.
+      if (known && known.version > access.version) await context.roomVault.forget(room.id).catch(() => {});
       context.accessCatalog.set(room.id, access);
 
       // Only sessions that the server was shown: one made meanwhile is newer than this answer.

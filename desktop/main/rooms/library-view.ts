@@ -26,18 +26,17 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
   const rooms = state.rooms.map((room): ShownRoom => {
     const overlay = edited.get(room.id);
     edited.delete(room.id);
-    const access = latestRoomAccess(accessOf(context, room), overlay?.access);
-    return withAccess(overlay ? withoutMetadata(overlay) : room, access);
+    return withAccess(overlay ? withoutNotes(overlay) : room, accessOf(context, room));
   });
   for (const overlay of edited.values()) {
     const access = latestRoomAccess(accessOf(context, overlay), await context.library.storedRoomAccess(overlay.id));
-    rooms.push({ ...withAccess(withoutMetadata(overlay), access), remoteDeleted: true });
+    rooms.push({ ...withAccess(withoutNotes(overlay), access), remoteDeleted: true });
   }
   return { ...state, rooms, assets: [...assets.values()] };
 }
 
 /** The same record for the same edit, so that an unchanged room is recognised at a glance. */
-const withoutMetadata = perRecord(({ localAssetMetadata: _, ...room }: OverlayRoom): ShownRoom => {
+const withoutNotes = perRecord(({ localAssetMetadata: _, origin: _origin, ...room }: OverlayRoom): ShownRoom => {
   return { ...room, localOnly: true, remoteDeleted: false };
 });
 

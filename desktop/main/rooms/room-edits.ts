@@ -1,12 +1,12 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
+import { isRecord } from '../../../common/record-checks.ts';
 import { roomAssetIds } from '../../../common/room/dancers.ts';
 import type { Asset } from '../../../common/room/library.ts';
-import { validateRoomPatch } from '../../../common/room/room-rules.ts';
+import { mapRoomForPublish, validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
-import type { OverlayRoom } from '../library/import-index.ts';
 import type { LibrarySync } from './library-sync.ts';
 import {
   assertRoomOpen,
@@ -20,6 +20,7 @@ import {
   MISSING_IMPORT,
   mergeLibrary,
 } from './library-view.ts';
+import { digestOf } from './room-content.ts';
 
 const METHODS = ['GET', 'POST', 'PATCH', 'DELETE'];
 /** What the main window may ask of the server itself. Opening rooms has operations of its own. */
@@ -64,6 +65,7 @@ export class RoomEdits {
   saveLocalRoom(context: ConnectionContext, id: unknown, patch: unknown): Promise<ShownRoom> {
     const roomId = validId(id);
     return context.edits.run(async () => {
+      const restores = await context.library.restores();
       const state = await context.library.readState();
       if (!state) throw new Error('Chưa có bản cấu hình phòng trên PC.');
       const library = await mergeLibrary(context, state);
@@ -73,10 +75,13 @@ export class RoomEdits {
       const isVisible = assetVisibility(context, library);
       const changed = validateRoomPatch(
         room,
-        patch,
+        followShare(context, room, patch),
         library.assets.filter((asset) => isVisible(asset.id)),
       );
-      const edited: OverlayRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
+      const edited: ShownRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
+      const origin = room.localOnly
+        ? (await context.imports.readRoom(roomId))?.origin
+        : { restores, contents: [digestOf(mapRoomForPublish(room))] };
       const assetIds = roomAssetIds(edited);
       const before = new Set(assetIdsOf(room));
       await obtainSounds(
@@ -84,19 +89,37 @@ export class RoomEdits {
         library,
         assetIds.filter((assetId) => !before.has(assetId)),
       );
-      edited.localAssetMetadata = recordsOf(library, assetIds);
 
       // It may have been locked while its sounds were fetched.
       this.#connections.assertCurrent(context);
       const now = await mergeLibrary(context, (await context.library.readState()) ?? state);
       assertRoomOpen(context, findIn(now, roomId));
       if (!assetIds.every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
-      await context.imports.saveRoom(edited);
+      const localAssetMetadata = recordsOf(library, assetIds);
+      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...(origin && { origin }) });
       await this.#sync.notify(context);
-      const { localAssetMetadata: _, ...shown } = edited;
-      return shown;
+      return edited;
     });
   }
+}
+
+/**
+ * A change that waited while the room was being shared names the version and the sounds that the room had before: it is
+ * meant for the room that the share has made of them.
+ */
+function followShare({ sharedVersions, sharedAssets }: ConnectionContext, room: ShownRoom, patch: unknown): unknown {
+  const share = sharedVersions.get(room.id);
+  if (!isRecord(patch) || room.localOnly || room.version !== share?.to || patch.version !== share.from) return patch;
+  const used = new Set(assetIdsOf(room));
+  const ids = [...sharedAssets].map(([here, { id }]) => [here, id] as const).filter(([, id]) => used.has(id));
+  return renamed({ ...patch, version: room.version }, new Map(ids));
+}
+
+/** Plain data with other ids, be they values or the names of members. */
+function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
+  if (Array.isArray(value)) return value.map((item) => renamed(item, ids));
+  if (!isRecord(value)) return ids.get(value) ?? value;
+  return Object.fromEntries(Object.entries(value).map(([name, item]) => [ids.get(name) ?? name, renamed(item, ids)]));
 }
 
 /**

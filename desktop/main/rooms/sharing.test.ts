@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { ShownRoom } from '../../../common/bridge.ts';
 import type { Company, Pc } from '../testing/pc.ts';
 import { makeFolder, startCompany } from '../testing/pc.ts';
 import { shortName } from './sharing.ts';
@@ -64,6 +65,82 @@ test('after a share whose answer was lost the MC can go on changing the room, an
   await change(4, 'Tên sau cùng');
   await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 4, name: 'Tên từ máy khác' });
   await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+});
+
+test('the same after the app has ended, and what another PC did meanwhile is still kept', async (t) => {
+  const company = await startCompany(t);
+  const folder = await makeFolder(t);
+  const { pc, id } = await setUp(company, folder);
+  const change = (on: Pc, version: number, name: string) =>
+    on.edits.request('PATCH', `/api/rooms/${id}`, { version, name });
+  pc.loses = /^PATCH/;
+  await assert.rejects(pc.sharing.publishRoom(id));
+
+  const restarted = await company.openPc(folder);
+  await change(restarted, 2, 'Tên mới');
+  restarted.loses = /^PATCH/;
+  await assert.rejects(restarted.sharing.publishRoom(id));
+  assert.equal((await company.room()).name, 'Tên mới');
+
+  const again = await company.openPc(folder);
+  await change(again, 3, 'Tên sau cùng');
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 3, name: 'Tên từ máy khác' });
+  await assert.rejects(again.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+});
+
+test('what the MC changes while the room is being shared is kept, with the sounds that were new', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id, sound } = await setUp(company);
+  const change = (version: number, patch: object) =>
+    pc.edits.request('PATCH', `/api/rooms/${id}`, { version, ...patch }) as Promise<ShownRoom>;
+  const track = { volume: 0.5 };
+  // With one change shared, both sides count the same; with more they don't.
+  const sharing = pc.sharing.publishRoom(id);
+  const first = await change(2, { trackSettings: { [sound]: track } });
+  const shared = (await sharing).playlist[0] ?? '';
+  assert.deepEqual([first.playlist, first.trackSettings[shared]?.volume], [[shared], 0.5]);
+
+  await change(3, { name: 'Tên mới' });
+  await change(4, { name: 'Tên mới nữa' });
+  const again = pc.sharing.publishRoom(id);
+  const second = await change(5, { settings: { musicVolume: 0.3 } });
+  assert.deepEqual([(await again).version, second.baseVersion, second.settings.musicVolume], [3, 3, 0.3]);
+  await pc.sharing.publishRoom(id);
+  const room = await company.room();
+  assert.deepEqual([room.name, room.settings.musicVolume], ['Tên mới nữa', 0.3]);
+  await assert.rejects(change(5, { name: 'Tên cũ' }), /Room changed on another computer/);
+});
+
+test('on a server that was put back no old change takes the place of a newer one', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const route = `/api/rooms/${id}`;
+  const [first, second] = [await company.openPc(), await company.openPc()];
+  await first.sync.state();
+  const putBack = await company.backUp();
+  const shareAs = async (name: string) =>
+    company.admin.request('PATCH', route, { version: (await company.room()).version, name });
+  await shareAs('Hai');
+  await company.upload('moi.wav');
+  await first.sync.syncRoom(first.context);
+  await second.sync.state();
+  await first.edits.request('PATCH', route, { version: 2, name: 'Của máy một' });
+  await second.edits.request('PATCH', route, { version: 2, name: 'Của máy hai' });
+
+  await putBack();
+  await first.sync.syncRoom(first.context);
+  await shareAs('Việc mới');
+  assert.equal((await company.room()).version, 2);
+  for (const pc of [first, second]) {
+    await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+    assert.match((await pc.sync.state()).rooms[0]?.name ?? '', /^Của máy/);
+  }
+  assert.equal((await company.room()).name, 'Việc mới');
+
+  // Where the server still has what the changes began with, they can be shared.
+  await shareAs('Hai');
+  assert.equal((await first.sharing.publishRoom(id)).name, 'Của máy một');
+  await assert.rejects(second.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
 });
 
 test("another PC's change is never overwritten; the MC can take it and drop the own ones", async (t) => {

@@ -24,6 +24,7 @@ import {
   isImported,
   readLibrary,
 } from './library-view.ts';
+import { digestOf } from './room-content.ts';
 
 const UPLOAD_TIMEOUT_MS = 120_000;
 /** The longest file name that a server takes. */
@@ -97,53 +98,62 @@ export class Sharing {
     const edited = await context.imports.readRoom(roomId);
     if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
     const state = await fetchState(context);
+    if (await context.library.isRestored(state)) await this.#sync.syncRoom(context, roomId);
+    const restores = await context.library.restores();
     const target = state.rooms.find((room) => room.id === roomId);
     if (!target) throw new Error('Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.');
-    if (target.version !== (edited.baseVersion ?? edited.version)) {
-      return this.#goOnAfterLostAnswer(context, edited);
-    }
+    // After a restore the same number may stand for another room.
+    const isOrigin = target.version === (edited.baseVersion ?? edited.version);
+    if (!isOrigin || restores !== (edited.origin?.restores ?? 0)) return this.#shareOnto(context, edited, restores);
     assertSupported(edited, target, state);
 
     const patch = await this.#makePatch(context, edited, state);
+    const contents = [digestOf(mapRoomForPublish(target)), digestOf(patch)];
     if (!target.dancers) {
       delete patch.dancers;
       delete patch.dancerOptions;
     }
     this.#connections.assertCurrent(context);
     await assertNamedRoomOpen(context, roomId);
-    context.sentRooms.set(roomId, edited);
+    // First of all: when the answer gets lost, also with the app, the next share knows its own room by this.
+    const sent = { ...edited, origin: { restores, contents } };
+    await context.imports.saveRoom(sent);
     const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
     try {
       // At once: the sync may take minutes, and an app that ends meanwhile would take this version for another PC's.
-      await context.imports.saveRoom({ ...edited, baseVersion: room.version });
+      await context.imports.saveRoom({ ...sent, baseVersion: room.version });
       await this.#sync.fetchRoom(context, roomId);
     } catch {
       throw new Error(
         'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
       );
     }
-    await this.#dropChanges(context, roomId);
+    await this.#endChanges(context, edited, room);
     return room;
   }
 
   /**
-   * The server's room is newer than the one that the changes began with. When it is what this PC has sent, that share has
-   * succeeded and only its answer was lost.
+   * The server's room has another version than the one that the changes began with. It may still hold nothing that they
+   * don't know: what this PC has sent, when only the answer was lost, or what they began with, on a server that was put back.
    */
-  async #goOnAfterLostAnswer(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
+  async #shareOnto(context: ConnectionContext, edited: OverlayRoom, restores: number): Promise<PublicRoom> {
     const state = await this.#sync.fetchRoom(context, edited.id);
     const room = state.rooms.find(({ id }) => id === edited.id);
     if (!room) throw new Error(SERVER_ROOM_CHANGED);
-    const content = await contentOf(context, room);
-    if (isDeepStrictEqual(content, await contentOf(context, edited))) {
-      await this.#dropChanges(context, edited.id);
+    if (isDeepStrictEqual(await contentOf(context, room), await contentOf(context, edited))) {
+      await this.#endChanges(context, edited, room);
       return room;
     }
-    const sent = context.sentRooms.get(edited.id);
-    if (!sent || !isDeepStrictEqual(content, await contentOf(context, sent))) throw new Error(SERVER_ROOM_CHANGED);
-    // What was changed since then follows.
-    await context.imports.saveRoom({ ...edited, baseVersion: room.version });
+    const { contents = [] } = edited.origin ?? {};
+    if (!contents.includes(digestOf(mapRoomForPublish(room)))) throw new Error(SERVER_ROOM_CHANGED);
+    await context.imports.saveRoom({ ...edited, baseVersion: room.version, origin: { restores, contents } });
     return this.#publish(context, edited.id);
+  }
+
+  /** The server has all of a room's changes. One that the MC makes at this moment still names the version they had. */
+  async #endChanges(context: ConnectionContext, edited: OverlayRoom, room: PublicRoom): Promise<void> {
+    context.sharedVersions.set(room.id, { from: edited.version, to: room.version });
+    await this.#dropChanges(context, room.id);
   }
 
   async #dropChanges(context: ConnectionContext, roomId: string): Promise<void> {

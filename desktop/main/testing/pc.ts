@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
@@ -51,6 +51,8 @@ export interface Company {
   state(): Promise<LibrarySnapshot>;
   room(id?: string): Promise<PublicRoom>;
   upload(name: string, seconds?: number): Promise<Asset>;
+  /** Copies the library's state; the answer puts the server back to it, as after a disk was lost. */
+  backUp(): Promise<() => Promise<void>>;
   /** A PC that works with this server; the same folder is the same PC after a restart. */
   openPc(profileDir?: string): Promise<Pc>;
   makeFile(name: string): Promise<string>;
@@ -58,16 +60,17 @@ export interface Company {
 
 export async function startCompany(t: TestContext): Promise<Company> {
   const dataDir = await mkdtemp(join(tmpdir(), 'company-'));
-  const server = await startServer({ dataDir, token: TOKEN });
+  let server = await startServer({ dataDir, token: TOKEN });
+  const { url } = server;
   t.after(async () => {
     await server.close();
     await rm(dataDir, { recursive: true });
   });
-  const admin = new ServerClient({ serverUrl: server.url, token: TOKEN });
+  const admin = new ServerClient({ serverUrl: url, token: TOKEN });
   const files = await makeFolder(t);
   const state = () => admin.request<LibrarySnapshot>('GET', '/api/state');
   return {
-    url: server.url,
+    url,
     dataDir,
     admin,
     state,
@@ -79,7 +82,16 @@ export async function startCompany(t: TestContext): Promise<Company> {
     },
     upload: (name, seconds = 0.05) =>
       admin.request('POST', `/api/assets?name=${encodeURIComponent(name)}&category=effect`, makeTone([440], seconds)),
-    openPc: async (profileDir) => openPc(server.url, profileDir ?? (await makeFolder(t))),
+    async backUp() {
+      const path = join(dataDir, 'state.json');
+      const copy = await readFile(path);
+      return async () => {
+        await server.close();
+        await writeFile(path, copy);
+        server = await startServer({ dataDir, token: TOKEN, port: Number(new URL(url).port) });
+      };
+    },
+    openPc: async (profileDir) => openPc(url, profileDir ?? (await makeFolder(t))),
     async makeFile(name) {
       const path = join(files, name);
       await writeFile(path, makeTone([220 + 20 * name.length], 0.05));
