@@ -3,7 +3,10 @@ import { hash } from 'node:crypto';
 import { test } from 'node:test';
 import type { WidgetPicture } from '../../../common/live/widget-push.ts';
 import { testServer, TOKEN as WIDGET_KEY } from '../../../server/testing/serve.ts';
-import { startCompany } from '../testing/pc.ts';
+import { ConnectionContext } from '../connection/connection-context.ts';
+import { ConnectionFile } from '../connection/connection-file.ts';
+import { Connections } from '../connection/connections.ts';
+import { makeFolder, startCompany, testSecrets } from '../testing/pc.ts';
 import { Uplinks } from './uplinks.ts';
 
 test('widgets go to the chosen server, else to the company, and a refusal says why', async (t) => {
@@ -51,4 +54,25 @@ test('widgets go to the chosen server, else to the company, and a refusal says w
     chosen.relay = { url, key };
     await assert.rejects(uplinks.pushWidget('mot', { state: {}, iconUrls: {} }), { message });
   }
+});
+
+test('without a cloud its choice means the company’s server, and on a PC that works alone a refusal', async (t) => {
+  const { connections } = await (await startCompany(t)).openPc();
+  const profileDir = await makeFolder(t);
+  const context = new ConnectionContext({
+    profileDir,
+    config: { mode: 'local', serverUrl: 'http://127.0.0.1:1' },
+    token: '',
+  });
+  const alone = new Connections(context, new ConnectionFile(profileDir, testSecrets));
+  const chosen = { cloud: false };
+  const destination = { widgetCloud: () => chosen.cloud, widgetRelayTarget: () => null };
+  const [joined, lonely] = [connections, alone].map((given) => {
+    const uplinks = new Uplinks({ connections: given, destination, cloud: null });
+    return () => uplinks.hasServer();
+  });
+  assert.deepEqual([joined?.(), lonely?.()], [true, false]);
+  chosen.cloud = true;
+  assert.equal(joined?.(), true);
+  assert.throws(() => lonely?.(), /chưa được nối với đám mây Tolvrin/);
 });

@@ -117,6 +117,13 @@ test('the cloud link is changed only after a yes, and the new one is shown', asy
   await panel.live.setWidgetRelay({ mode: 'cloud' });
   await until(async () => (await panel.snapshot()).publicOverlayUrl === cloud.link);
   await see('Máy chủ widget đã nhận', '.readiness');
+  // Nothing happens in the room, and still the page hears of it.
+  cloud.isSilent = true;
+  cloud.closeSockets(4409);
+  await see('Một kết nối khác đang phát widget', '.readiness');
+  cloud.isSilent = false;
+  cloud.closeSockets(1011);
+  await see('Máy chủ widget đã nhận', '.readiness');
   const openServer = async () => {
     await action('connection').click();
     await action('widget-server').click();
