@@ -61,6 +61,8 @@ function shortenNames(root: HTMLElement): void {
   });
   for (const { name, text, start } of cuts) {
     name.classList.toggle('short', start > 0);
+    // What a style sheet lays over it.
+    if (name.dataset.text) name.dataset.text = start > 0 ? `…${text.slice(start)}` : text;
     if (start > 0)
       name.replaceChildren(Object.assign(el('span', '', text.slice(0, start)), { hidden: true }), text.slice(start));
     else if (name.firstElementChild) name.textContent = text;
@@ -76,7 +78,9 @@ const ruler = el('canvas').getContext('2d');
 
 /** Where the words begin that fit behind an ellipsis, the last word at the latest; 0 when all fit. */
 function startOfRest(name: HTMLElement, text: string, width: number): number {
-  if (!ruler) return 0;
+  // A line that is set smaller is cut only when that wasn't enough.
+  const isWhole = name.classList.contains('fitted') && !name.classList.contains('clipped');
+  if (!ruler || isWhole) return 0;
   const style = getComputedStyle(name);
   ruler.font = `${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
   // The width is rounded, and may be half a pixel less.

@@ -4,8 +4,9 @@ import type { Page } from 'playwright-core';
 import type { TudoView } from '../../common/live/format-views.ts';
 import type { WidgetGiaiView } from '../../common/live/giai.ts';
 import type { ExtrasView } from '../../common/live/overlay-state.ts';
+import type { CardFrameView } from '../../common/live/packs/views.ts';
 import { count, PICTURE, show, startWidgets, texts, type WidgetPageOptions } from '../../scripts/testing/widgets.ts';
-import { fullState } from './testing/full-state.ts';
+import { FRAME, fullState, LIVE_STORM } from './testing/full-state.ts';
 
 const NOW = Date.UTC(2026, 0, 5, 12);
 const full = fullState(NOW, 0, 9000);
@@ -322,6 +323,51 @@ test("sets a card's text smaller before it breaks a word", async () => {
   });
   assert.equal(lines, 1);
   await page.close();
+});
+
+test('a text stands whole on its plate, however narrow that is', async () => {
+  for (const [width, height] of [
+    [80, 240],
+    [160, 100],
+    [240, 60],
+  ] as const) {
+    const plate: CardFrameView['plate'] = { ...FRAME.plate!, text: [10, 10, width, height] };
+    const cards = ['MVP', 'Cảm ơn cả nhà đã thả tim cho em tối nay'].map((text, index) => ({
+      ...full.extras.profileBorder.cards[index]!,
+      ...{ text, frame: { ...FRAME, plate } },
+    }));
+    const page = await open('view=profile', extras({ profileBorder: { cards } }));
+    const shown = await page.locator('.pf-text').evaluateAll((all: HTMLElement[]) =>
+      all.map((text) => {
+        const area = text.parentElement!;
+        return [text.textContent, text.scrollWidth <= area.clientWidth + 1, text.offsetHeight <= area.clientHeight + 1];
+      }),
+    );
+    assert.deepEqual(
+      shown,
+      cards.map(({ text }) => [text, true, true]),
+    );
+    await page.close();
+  }
+});
+
+test('names stand still when gifts come, and no row is cut by the edge of its source', async () => {
+  for (const query of ['view=scores', 'view=tudo&part=card', 'view=solo', 'view=giai&scene=card']) {
+    const page = await open(query, fullState(NOW, 0, 90_000_000, LIVE_STORM), { size: [500, 700] });
+    const names = () =>
+      page
+        .locator('.name')
+        .evaluateAll((all: HTMLElement[]) => all.slice(0, 8).map(({ lastChild }) => lastChild?.textContent));
+    const before = await names();
+    await show(page, fullState(NOW, 400, 90_000_000, LIVE_STORM));
+    assert.ok((await count(page, '.bump')) > 0);
+    assert.deepEqual(await names(), before, query);
+    const cut = await page.locator('.row:visible').evaluateAll((rows) => {
+      return rows.filter((row) => row.getBoundingClientRect().bottom > innerHeight).length;
+    });
+    assert.equal(cut, 0);
+    await page.close();
+  }
 });
 
 test('gives a profile card the size of its geometry, and does without the pictures that never come', async () => {

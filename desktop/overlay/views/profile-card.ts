@@ -70,7 +70,7 @@ function namePill({ name, gifts, frame }: ProfileCardView, { icon, icons, nSize,
     image.title = gift.name ?? '';
     return image;
   });
-  const pill = el('div', 'pf-pill', ...pictures, ...(name ? [fitted(el('span', 'pf-name', name))] : []));
+  const pill = el('div', 'pf-pill', ...pictures, ...(name ? [fitted(el('span', 'pf-name name', name))] : []));
   setProperty(pill, '--icon', scaled(icon));
   setProperty(pill, '--room', scaled(room));
   pill.style.fontSize = scaled(nSize);
@@ -79,6 +79,8 @@ function namePill({ name, gifts, frame }: ProfileCardView, { icon, icons, nSize,
 
 const BOX_TEXT_SIZE = 30;
 const LINE_HEIGHT = 1.12;
+/** A plate may be high and narrow, and its full size goes by its height. */
+const PLATE_SIZES = [1, 0.9, 0.8, 0.7, 0.62, 0.54, 0.47, 0.41, 0.36, 0.31, 0.27, 0.23, 0.2, 0.17, 0.15, 0.13, 0.11];
 
 /** On the frame's plate, else in a box that is as high as the text. */
 function cardText({ text, frame }: ProfileCardView, { w }: CardPart, onPlateLost: () => void) {
@@ -87,7 +89,7 @@ function cardText({ text, frame }: ProfileCardView, { w }: CardPart, onPlateLost
     const element = inColorsOf(frame, el('div', 'pf-box', words));
     element.style.width = scaled(w);
     element.style.fontSize = scaled(BOX_TEXT_SIZE);
-    return { element, fit: () => fitTwoLines(words, 2 * LINE_HEIGHT) };
+    return { element, fit: () => fitWhole(words, [1, 0.9, 0.8, 0.7], 2 * LINE_HEIGHT) };
   }
 
   const [x, y, width, height] = frame.plate.text;
@@ -104,19 +106,27 @@ function cardText({ text, frame }: ProfileCardView, { w }: CardPart, onPlateLost
       if (!words.classList.contains('clipped')) return;
       words.classList.remove('fitted', 'clipped');
     }
-    fitTwoLines(words, 1 / share);
+    fitWhole(words, PLATE_SIZES, 1 / share);
   };
   return { element: el('div', 'pf-plate', retryPic(picture('pf-frame'), frame.plate.url, onPlateLost), area), fit };
 }
 
-/** Sets a text smaller until it takes two lines at most, and no more height than `room` times its full size. */
-function fitTwoLines(words: HTMLElement, room: number): void {
-  const fits = (size: number) => {
+/**
+ * Sets a text in the first of these sizes in which it takes no more height than `room` times its full size. In the last
+ * one words are broken, and what still doesn't fit is left out at the end.
+ */
+function fitWhole(words: HTMLElement, sizes: readonly number[], room: number): void {
+  const text = words.textContent ?? '';
+  const fits = (size = 1) => {
     setProperty(words, '--fit', String(size));
     const lines = Math.round(words.offsetHeight / Number.parseFloat(getComputedStyle(words).lineHeight));
-    return words.scrollWidth <= words.clientWidth + 1 && lines <= 2 && lines * size * LINE_HEIGHT <= room + 0.01;
+    return words.scrollWidth <= words.clientWidth + 1 && lines * size * LINE_HEIGHT <= room + 0.01;
   };
-  words.classList.toggle('clamped', ![1, 0.9, 0.8, 0.7].some(fits));
+  if (sizes.some(fits)) return;
+  words.classList.add('broken');
+  for (let end = text.length; !fits(sizes.at(-1)) && end > 0; end--) {
+    words.textContent = `${text.slice(0, end - 1).trimEnd()}…`;
+  }
 }
 
 /** A pack's colours are set one by one: what the browser doesn't take for a colour leaves ours in place. */

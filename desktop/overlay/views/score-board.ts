@@ -31,6 +31,7 @@ export class ScoreBoard {
   readonly #top: number;
   readonly #rows: Parts<Entry & { place: number }, ScoreRow>;
   readonly #sliding = new Sliding();
+  #shown: HTMLElement[] = [];
 
   constructor({ top, unit = '', hasSums = true }: BoardOptions) {
     this.#top = top;
@@ -40,7 +41,14 @@ export class ScoreBoard {
   /** `entries` stand in the order of their places. */
   draw(entries: readonly Entry[]): HTMLElement[] {
     const rows = this.#rows.show(entries.map((entry, index) => [entry.id, { ...entry, place: index + 1 }]));
-    return this.#sliding.follow(elementsOf(rows).slice(0, this.#top));
+    this.#shown = elementsOf(rows).slice(0, this.#top);
+    return this.#sliding.follow(this.#shown);
+  }
+
+  /** No row stands half in its source. */
+  fit(): void {
+    const rows = this.#shown.map((row) => [row, row.offsetTop + row.offsetHeight > innerHeight] as const);
+    for (const [index, [row, isBeyond]] of rows.entries()) row.classList.toggle('beyond', isBeyond && index > 0);
   }
 
   /** Runs once the rows are laid out. */
@@ -62,6 +70,7 @@ class ScoreRow {
 
   constructor(unit: string, hasSum: boolean, isInFirstDrawing: boolean) {
     this.#unit = unit;
+    this.element.classList.toggle('sums', hasSum);
     this.#growth = new Growth(this.element, { hasSum, from: isInFirstDrawing ? undefined : 0 });
   }
 

@@ -49,6 +49,7 @@ function underRoundHeader(options: Options, board: ScoreBoard, entriesOf: (state
   const drawHeader = createRoundHeader(options);
   return {
     draw: (state) => [...drawHeader(state), ...board.draw(entriesOf(state))],
+    fit: () => board.fit(),
     drawn: () => board.drawn(),
   };
 }

@@ -1,5 +1,6 @@
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { el, setFigure } from '../../elements.ts';
+import { fitted } from '../../fitting.ts';
 import { News } from '../../motion.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
 import { panelView, Title } from './panel.ts';
@@ -19,7 +20,9 @@ class LuckyPanel {
   readonly #name = el('div', 'x-winner-name');
   readonly #winner = el('div', 'x-winner', el('div', 'x-winner-label', '🎉 CHÚC MỪNG'), this.#name);
   readonly #draw = new News(this.element, 'wins', 2000);
-  readonly #drawList = whenChanged((names: string[]) => el('ol', 'x-list', ...names.map((name) => el('li', '', name))));
+  readonly #drawList = whenChanged((names: string[]) =>
+    el('ol', 'x-list', ...names.map((name) => el('li', '', fitted(el('span', '', name))))),
+  );
 
   show({ title, winners, last }: ExtrasView['luckyDraw']): void {
     this.#title.show(title);

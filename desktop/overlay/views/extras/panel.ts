@@ -1,5 +1,6 @@
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { el, setFigure, setShown } from '../../elements.ts';
+import { createPanelFit } from '../../panel-fit.ts';
 import { elementsOf, type Part, Parts } from '../../parts.ts';
 import type { ViewKind } from '../../view.ts';
 import { Bar } from '../bar.ts';
@@ -17,6 +18,7 @@ export function panelView<Data extends object>(
           const data = extras && pick(extras);
           return elementsOf(panels.show(data ? [['', data]] : []));
         },
+        fit: createPanelFit(),
       };
     },
   };

@@ -4,7 +4,7 @@ import { type FoundArt, stateKey, tierCount } from '../../../../common/live/pack
 import type { SoloSkinView } from '../../../../common/live/packs/views.ts';
 import { isWithin } from '../../../../common/record-checks.ts';
 import { el, format, initial, setColor, setProperty } from '../../elements.ts';
-import { fitted } from '../../fitting.ts';
+import { fitted, fittedFigures } from '../../fitting.ts';
 import { Growth } from '../../motion.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
 import { picture } from '../../pictures.ts';
@@ -12,11 +12,15 @@ import { clockText, isUrgent, ticking } from '../../ticking.ts';
 import { type LayoutKeys, type SlotBox, slotLayout } from './slot-layout.ts';
 import { countText, deadline, goalText, levelColor, readyText, type Scene, statusText } from './solo-facts.ts';
 
+/** They are set as small as it takes, whatever the pack says. */
+const FIGURES: ReadonlySet<SlotName> = new Set(['score', 'goal', 'overflow', 'clock', 'bump']);
+
 /** The texts of a Solo, and her picture, in the boxes that a pack gives them. */
 export class SkinSlots {
   readonly element = el('div', 'sk-slots');
   readonly #pack: SoloSkinView;
   readonly #slots = new Map<SlotName, HTMLElement>();
+  readonly #texts = new Map<SlotName, string>();
   readonly #growth = new Growth(this.#slot('bump'), { hasSum: true });
   readonly #failedPictures = new Set<string>();
 
@@ -55,7 +59,12 @@ export class SkinSlots {
 
   readonly #layOut = whenChanged((keys: LayoutKeys) => {
     const boxes = [...slotLayout(this.#pack, keys)];
-    for (const [name, box] of boxes) place(this.#slot(name), box, name !== 'avatar');
+    for (const [name, box] of boxes) {
+      const slot = this.#slot(name);
+      place(slot, box);
+      if (FIGURES.has(name)) fittedFigures(slot);
+      else if (name !== 'avatar') fitted(slot, isWithin(box.minScale, 0.3, 1) ? box.minScale : undefined);
+    }
     setChildren(
       this.element,
       boxes.map(([name]) => this.#slot(name)),
@@ -63,14 +72,15 @@ export class SkinSlots {
   });
 
   #slot(name: SlotName): HTMLElement {
-    const slot = this.#slots.get(name) ?? el('div', `sk-slot sk-${name}`);
+    const slot = this.#slots.get(name) ?? el('div', `sk-slot sk-${name}${name === 'name' ? ' name' : ''}`);
     this.#slots.set(name, slot);
     return slot;
   }
 
   #write(name: SlotName, text: string): void {
+    if (this.#texts.get(name) === text) return;
+    this.#texts.set(name, text);
     const slot = this.#slot(name);
-    if (slot.dataset.text === text) return;
     slot.textContent = text;
     slot.dataset.text = text;
     slot.classList.toggle('off', text === '');
@@ -110,8 +120,8 @@ export class SkinSlots {
 const BARE_COLOR = /^(#[0-9a-f]{3,8}|rgba?\([^)]*\)|[a-z]+)$/i;
 
 /** A pack's values are set one by one, on a clean slate: what the browser refuses leaves the style sheet's in place. */
-function place(slot: HTMLElement, box: SlotBox, isText: boolean): void {
-  const { x, y, w, h, size, color, weight, align, stroke, shadow, minScale } = box;
+function place(slot: HTMLElement, box: SlotBox): void {
+  const { x, y, w, h, size, color, weight, align, stroke, shadow } = box;
   const inFull = (value: string | undefined, lengths: string) =>
     value && value !== 'none' && BARE_COLOR.test(value) ? `${lengths} ${value}` : value;
   const style = {
@@ -132,5 +142,4 @@ function place(slot: HTMLElement, box: SlotBox, isText: boolean): void {
     setProperty(slot, name, String(value ?? ''));
   }
   slot.classList.toggle('stroked', Boolean(stroke));
-  if (isText) fitted(slot, isWithin(minScale, 0.3, 1) ? minScale : undefined);
 }
