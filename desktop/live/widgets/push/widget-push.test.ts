@@ -203,8 +203,9 @@ test('the window is told once when a room’s server fails, recovers or refuses 
     return [news, live.push.widgetState('phong')] as const;
   };
   const change = () => live.emit('changed', { roomId: 'phong' });
+  const built = t.mock.method(live.widgets, 'overlayState');
   server.exists = false;
-  assert.deepEqual([(await told())[1], server.states.length], [null, 0]);
+  assert.deepEqual([(await told())[1], built.mock.callCount()], [null, 0]);
   server.exists = true;
   server.answer = async () => null;
   change();
