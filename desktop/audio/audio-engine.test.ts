@@ -361,6 +361,34 @@ test('music: ends, waits, repeats and gives way to newer music', async () => {
   ]);
 });
 
+test('music that follows begins with the end of the music before it, and whatever silences it silences both', async () => {
+  const samples = await browser.page.evaluate(async () => {
+    const files = { first: page.tone(0.5, () => 0.4), second: page.tone(0.5, () => 0.2) };
+    const studio = new page.VirtualStudio({ seconds: 3, files });
+    const { engine } = studio;
+    engine.setMusicVolume(1);
+    const follow = async (sec: number) => {
+      await studio.until(sec);
+      await engine.playMusic('first');
+      await studio.until(sec + 0.3);
+      await engine.playMusic('lost', { follows: true });
+      await engine.playMusic('second', { follows: true });
+    };
+    await follow(0);
+    await follow(1.5);
+    await studio.until(1.9);
+    engine.pauseMusic();
+    await studio.until(2.3);
+    await engine.resumeMusic();
+    return studio.record();
+  });
+  assert.ok(largestStep(samples) < CLICK);
+  assert.deepEqual(
+    levelsAt(samples, [0.49, 0.51, 0.99, 1.01, 1.89, 1.95, 2.1, 2.31, 2.79, 2.81]),
+    [0.4, 0.2, 0.2, 0, 0.4, 0, 0, 0.2, 0.2, 0],
+  );
+});
+
 test('files are decoded once and the last 24 are kept', async () => {
   const { loaded, peaks } = await browser.page.evaluate(async () => {
     const files = Object.fromEntries(

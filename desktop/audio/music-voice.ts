@@ -12,6 +12,8 @@ import type { VoiceHost } from './voice-host.ts';
 export interface MusicOptions extends PlaybackOptions {
   /** Repeats the segment. */
   loop?: boolean;
+  /** Lets the present music play to its end first, and then starts without a gap. */
+  follows?: boolean;
 }
 
 type MusicState = 'stopped' | 'playing' | 'paused';
@@ -43,6 +45,8 @@ export class MusicVoice {
   readonly #clickFreeLoop = new ClickFreeLoop();
   #sound: { buffer: AudioBuffer; segment: PlaybackSegment } | undefined;
   #sounding: SoundingVoice | undefined;
+  /** The music before, which plays its last moments. */
+  #ending: SoundingVoice | undefined;
   /** Where it starts next, in source seconds from the trim start. */
   #offset = 0;
   /** Source seconds heard since the start or the last seek. Unlike the offset it doesn't wrap, so a loop fades in once. */
@@ -55,7 +59,7 @@ export class MusicVoice {
   }
 
   get playing(): boolean {
-    return this.#sounding !== undefined;
+    return (this.#sounding ?? this.#ending) !== undefined;
   }
 
   get status(): MusicStatus {
@@ -74,6 +78,12 @@ export class MusicVoice {
       checked = playbackOptions(options);
     } catch (cause) {
       return this.#host.reportError('Không phát được nhạc', cause);
+    }
+    if (options.follows && !this.#loop) {
+      this.#ending = this.#sounding ?? this.#ending;
+      this.#sounding = undefined;
+    } else {
+      this.#halt();
     }
     this.#forget();
     const generation = this.#generation;
@@ -102,7 +112,8 @@ export class MusicVoice {
       return true;
     } catch (cause) {
       if (generation !== this.#generation) return false;
-      this.stop();
+      this.#forget();
+      this.#host.reportStatus();
       return this.#host.reportError('Không phát được nhạc', cause, assetId);
     }
   }
@@ -134,6 +145,7 @@ export class MusicVoice {
   }
 
   stop(): void {
+    this.#halt();
     this.#forget();
     this.#host.reportStatus();
   }
@@ -141,7 +153,7 @@ export class MusicVoice {
   /** Music that plays and doesn't loop pauses at its end when it is moved there or past it. */
   seek(seconds: number): void {
     if (this.#assetId === null) return;
-    const wasPlaying = this.playing;
+    const wasPlaying = this.#sounding !== undefined;
     this.#halt();
     const position = Math.max(0, Number.isFinite(seconds) ? seconds : 0);
     this.#offset = this.#sound ? Math.min(position, this.#duration) : position;
@@ -159,7 +171,7 @@ export class MusicVoice {
 
   setLoop(loop: boolean): void {
     if (loop === this.#loop) return;
-    const wasPlaying = this.playing;
+    const wasPlaying = this.#sounding !== undefined;
     this.#halt();
     this.#loop = loop;
     if (wasPlaying && this.#sound) this.#start(this.#sound);
@@ -187,8 +199,11 @@ export class MusicVoice {
     const loop = this.#loop
       ? this.#clickFreeLoop.playback(sound.buffer, sound.segment, this.#options.playbackRate)
       : undefined;
-    const start = { ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop };
-    this.#sounding = new SoundingVoice(this.#bus(), start, () => {
+    const notBefore = this.#ending?.endsAt;
+    const start = { ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop, notBefore };
+    const voice = new SoundingVoice(this.#bus(), start, () => {
+      if (voice === this.#ending) this.#ending = undefined;
+      if (voice !== this.#sounding) return;
       this.#sounding = undefined;
       this.#offset = 0;
       this.#heard = 0;
@@ -197,11 +212,14 @@ export class MusicVoice {
       this.#host.reportStatus();
       this.#onEnded();
     });
+    this.#sounding = voice;
     this.#state = 'playing';
   }
 
   /** Silences the music and remembers where it was. */
   #halt(): void {
+    this.#ending?.stop();
+    this.#ending = undefined;
     if (!this.#sounding) return;
     const elapsedSec = this.#sounding.stop();
     this.#sounding = undefined;
@@ -209,10 +227,9 @@ export class MusicVoice {
     this.#offset = this.#positionAfter(elapsedSec);
   }
 
-  /** Leaves nothing of the music but its options. */
+  /** Leaves nothing of the music, which is silent already, but its options. */
   #forget(): void {
     this.#generation++;
-    this.#halt();
     this.#assetId = null;
     this.#sound = undefined;
     this.#clickFreeLoop.forget();

@@ -24,6 +24,8 @@ export interface VoiceStart {
   heard: number;
   /** Repeats until it is stopped. */
   loop?: LoopPoints | undefined;
+  /** It waits for this moment of the context's clock, when that is still to come. */
+  notBefore?: number | undefined;
 }
 
 /** One segment while it sounds: source → fade-in and volume → fade at the end → stop → bus. It starts with its making. */
@@ -35,6 +37,8 @@ export class SoundingVoice {
   /** A gain that rests till then: one that moves may jump when it is told something else while a block reads it. */
   readonly #stopGain: ScheduledGain;
   readonly #startedAt: number;
+  /** The moment of its natural end, on the context's clock. */
+  readonly endsAt: number;
 
   /** `onEnded` hears only of a natural end, never of `stop`. */
   constructor(bus: AudioNode, start: VoiceStart, onEnded: () => void) {
@@ -50,9 +54,9 @@ export class SoundingVoice {
     const rise = fadeIn(start, edgeSec);
     const { source, moment } = startSource(start, this.#gain);
     for (const { sec, level } of rise) this.#gain.gain.linearRampToValueAtTime(level, moment + sec);
+    this.endsAt = moment + lengthSec;
     if (!loop) {
-      const end = moment + lengthSec;
-      this.#endGain.gain.linearRampToValueAtTime(1, end - edgeSec).linearRampToValueAtTime(0, end);
+      this.#endGain.gain.linearRampToValueAtTime(1, this.endsAt - edgeSec).linearRampToValueAtTime(0, this.endsAt);
     }
 
     this.#source = source;
@@ -118,14 +122,16 @@ function fadeIn({ segment, options, heard }: VoiceStart, edgeSec: number): Corne
  * run past the moment: nothing was heard then, and it starts anew.
  */
 function startSource(start: VoiceStart, gain: GainNode): { source: AudioBufferSourceNode; moment: number } {
-  const { buffer, segment, options, offset, loop } = start;
+  const { buffer, segment, options, offset, loop, notBefore = 0 } = start;
+  const { sampleRate } = gain.context;
+  const earliest = Math.ceil(notBefore * sampleRate) / sampleRate;
   for (;;) {
     const source = new AudioBufferSourceNode(gain.context, {
       buffer: loop?.buffer ?? buffer,
       playbackRate: options.playbackRate,
     });
     source.connect(gain);
-    const moment = nextMoment(gain.context);
+    const moment = Math.max(earliest, nextMoment(gain.context));
     if (loop) {
       source.loop = true;
       source.loopStart = loop.start;

@@ -82,6 +82,42 @@ test('a cancelled draft changes nothing, and the bar follows the pad as before, 
   await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
 });
 
+test('the editor ends its own sound alone, not the track of a gift that came since', async () => {
+  const window = await openWindow();
+  await window.click('#dancer-mode');
+  const tile = '#dancer-board [data-id="t0-s15-1"]';
+  await window.hover(tile);
+  await window.click(`${tile} .more`);
+  await window.click('#editor-tabs [data-page="trim"]');
+  await window.waitForSelector('#preview:enabled');
+  await window.click('#preview');
+  const says = (id: string, text: string) =>
+    window.waitForFunction(([place, words]) => document.getElementById(place)?.textContent === words, [
+      id,
+      text,
+    ] as const);
+  await says('preview-state', 'Đang nghe thử');
+  await window.click('#preview-pause');
+  await says('preview-state', 'Tạm dừng');
+  await window.evaluate(() => {
+    const gift = { giftId: '1', giftName: 'Hoa hồng', units: 3, diamondsEach: 10, from: '', special: null, giftRef: 1 };
+    const cue = {
+      ...gift,
+      roomId: 'full',
+      simulated: false,
+      rule: 'gift-map',
+      music: page.fake.giftMusic,
+      at: 0,
+    } as const;
+    page.fake.emit('live', { kind: 'gift', ...cue, dancerIds: ['dancer-2'] });
+  });
+  await says('preview-state', 'Đã dừng');
+  await window.click('#track-save');
+  await isClosed(window);
+  assert.equal(await window.textContent('#gift-queue'), 'Hàng chờ: Bảo Trân còn 2 bài');
+  assert.match((await window.textContent('#now-title')) ?? '', /^Bảo Trân · /);
+});
+
 test('keys are taken as they are pressed, and one in use is refused', async () => {
   const window = await openWindow();
   const field = '#track-shortcut';

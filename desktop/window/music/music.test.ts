@@ -55,6 +55,30 @@ test('a file that can’t be played is told, and the next track plays all the sa
   await window.waitForFunction(() => document.getElementById('current-track')?.textContent === 'C');
 });
 
+test('the next song is ready before the present one ends, and one that another PC took off the list stays off', async () => {
+  const window = await openPlaylist(['A', 'broken', 'C', 'D']);
+  await window.evaluate(() => {
+    const { A, D } = page.fake.data.rooms[0]!.trackSettings;
+    A!.trimEnd = D!.trimEnd = 30;
+    page.fake.push();
+  });
+  await window.uncheck('#music-loop');
+  await window.click(`${row('A')} [data-action="play"]`);
+  const loaded = () => window.evaluate(() => page.fake.callsOf('loadAsset').map(([id]) => id));
+  await window.waitForFunction(() => page.fake.callsOf('loadAsset').some(([id]) => id === 'C'));
+  await playing(window, 'A');
+  assert.deepEqual(await loaded(), ['A', 'broken', 'C']);
+
+  await window.click('#stop-all');
+  await window.evaluate(() => {
+    page.fake.data.rooms[0]!.playlist = ['D'];
+    page.fake.push();
+  });
+  await window.waitForSelector(row('A'), { state: 'detached' });
+  await window.click('#music-play');
+  await playing(window, 'D');
+});
+
 test('tracks are put in order and taken off; one that plays falls silent', async () => {
   const window = await openPlaylist();
   await window.click(`${row('B')} [data-action="up"]`);

@@ -129,6 +129,69 @@ test("no timer ends the MC's pause", async () => {
   assert.deepEqual(started, ['an 0', 'long 12', 'binh 30']);
 });
 
+test("no gift ends the MC's pause: what it starts comes with the resume", async () => {
+  const { started, lines, waiting, told } = await run(async () => {
+    const stage = await page.GiftStage.open({ seconds: 60, music: { cutAfterSec: 2, catchUp: true } });
+    const lines: string[] = [];
+    const pauseAt = async (sec: number, gifts: () => void) => {
+      await stage.until(sec);
+      stage.engine.pauseEffects();
+      gifts();
+      lines.push(stage.line);
+      await stage.until(sec + 5);
+      await stage.engine.resumeEffects();
+    };
+    stage.gift('an', { units: 2 });
+    await pauseAt(3, () => stage.gift('binh'));
+    // A pad is none of the gift music, and a big gift asks for its song at once.
+    await stage.until(15);
+    void stage.play('pad');
+    await pauseAt(15.5, () => {
+      stage.gift('an', { units: 2 });
+      stage.gift('chi');
+    });
+    await stage.until(30);
+    stage.gift('an');
+    await pauseAt(31, () => {
+      stage.gift('an', { diamondsEach: 500 });
+      stage.gift('binh');
+    });
+    const { length } = stage.requests;
+    const told = stage.told.length;
+    await stage.until(37);
+    stage.driver.endBigSound();
+    await stage.until(45);
+    return { started: stage.started, lines, waiting: length, told };
+  });
+  assert.deepEqual(started, [
+    ...['an 0', 'cut 8', 'binh 9'],
+    ...['pad 15', 'an 20.5', 'cut 22.5', 'chi 23.5'],
+    ...['an 30', 'big 36', 'binh 37'],
+  ]);
+  assert.deepEqual(lines, [
+    'An · sắp chuyển sang Bình',
+    'An · sắp chuyển sang Chi',
+    'Tiếng quà lớn (lặp) · chờ MC chọn bài · sau bài: Bình',
+  ]);
+  // Nothing of the big gift was heard yet that widgets could hide for.
+  assert.deepEqual([waiting, told], [1, 1]);
+});
+
+test('a track that can’t be played uses up one gift alone, and a song that can’t leads to who waited behind it', async () => {
+  const { started, notices } = await run(async () => {
+    const stage = await page.GiftStage.open({ music: { catchUp: true } });
+    stage.gift('lost', { units: 3 });
+    await stage.until(1);
+    stage.gift('an', { diamondsEach: 500 });
+    stage.gift('binh');
+    await stage.driver.playDancerTrack('lost-s30');
+    await stage.until(8);
+    return { started: stage.started, notices: stage.notices.length };
+  });
+  assert.deepEqual(started, ['lost 0', 'lost 0', 'lost 0', 'big 1', 'lost 1', 'binh 1']);
+  assert.equal(notices, 1);
+});
+
 test('a pause while a gift’s track still loads keeps the queue', async () => {
   const { paused, started } = await run(async () => {
     const stage = await page.GiftStage.open();

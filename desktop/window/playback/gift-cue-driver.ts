@@ -2,7 +2,7 @@ import type { StudioLive } from '../../../common/bridge.ts';
 import { GIFT_MUSIC_DEFAULTS, type GiftCueEvent, type GiftMusicSettings } from '../../../common/live/gift-music.ts';
 import type { LiveSnapshot } from '../../../common/live/live.ts';
 import type { Dancer, Pad } from '../../../common/room/room.ts';
-import { getLocale, tr } from '../../../common/texts/i18n.ts';
+import { getLocale, nextSentence, tr } from '../../../common/texts/i18n.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
 import { bigLevel, createGiftMusic, type GiftMusicAction, type GiftMusicState } from '../../audio/gift-music.ts';
 import type { Area, Desk } from '../desk.ts';
@@ -159,7 +159,7 @@ export function createGiftCueDriver(
     const notice = dancer
       ? tr('Quà lớn {0} ({1} kim cương) cho {2}: MC chọn bài biểu diễn.', [...gift, dancer.name])
       : tr('Quà lớn {0} ({1} kim cương): MC chọn bài biểu diễn.', gift);
-    toast(silent ? `${notice} ${tr('Đang biểu diễn nên không phát tiếng hiệu ứng.')}` : notice);
+    toast(silent ? notice + nextSentence(tr('Đang biểu diễn nên không phát tiếng hiệu ứng.')) : notice);
     performQueue.add({ ...event, dancerId: dancer?.id ?? null });
   }
 

@@ -13,6 +13,8 @@ import type { Wishes } from './wishes.ts';
 
 /** When the next song becomes more urgent than what the MC may pick. A long one takes some seconds to decode. */
 const SOON_SEC = 30;
+/** So long before the end of a song the next is started behind it. The window names it from then on. */
+const LEAD_SEC = 0.5;
 
 /** Plays the room's background music: one track after another, or the same one round and round. */
 export class Playlist implements Area {
@@ -63,11 +65,14 @@ export class Playlist implements Area {
     this.#tracks = [...new Set(room?.playlist)].flatMap((id) => files.get(id) ?? []);
   }
 
-  /** Has the next song ready while one plays. */
-  follow(status: AudioStatus): void {
-    const song = status.musicState === 'stopped' || this.loops ? [] : this.#upNext();
-    const isSoon = status.duration - status.currentTime < SOON_SEC * status.musicPlaybackRate;
+  /** Has the next song ready while one plays, and lets it follow without a gap. */
+  follow({ musicState: state, currentTime, duration, musicPlaybackRate }: AudioStatus): void {
+    const song = state === 'stopped' || this.loops ? [] : this.#upNext();
+    const leftSec = (duration - currentTime) / musicPlaybackRate;
+    const isSoon = leftSec < SOON_SEC;
     if (this.#isOtherOutlook(isSoon, ...song)) this.#wishes.want({ song, songSoon: isSoon ? song : [] });
+    // At 0 it is still the song before that is heard.
+    if (state === 'playing' && currentTime > 0 && leftSec < LEAD_SEC) void this.#desk.act(() => this.#playOn());
   }
 
   leave(): void {
@@ -153,12 +158,12 @@ export class Playlist implements Area {
     if (!this.#triesOut) this.#chosenId = id;
   }
 
-  #start(id: string): Promise<boolean> {
+  #start(id: string, { follows = false } = {}): Promise<boolean> {
     this.#select(id);
-    return this.#desk.engine.playMusic(id, this.#optionsOf(id));
+    return this.#desk.engine.playMusic(id, { ...this.#optionsOf(id), follows });
   }
 
-  /** Plays the track after the one that has ended. One that can't be played is passed over: nobody may be there to see. */
+  /** Plays the track after the one that ends. One that can't be played is passed over: nobody may be there to see. */
   async #playOn(): Promise<void> {
     const { engine, state } = this.#desk;
     if (state.roomLocked() || this.#transport.previews === 'music' || this.loops) return;
@@ -169,7 +174,7 @@ export class Playlist implements Area {
     const stopHearing = engine.on('error', () => {
       isBroken = true;
     });
-    const plays = await this.#start(next.id);
+    const plays = await this.#start(next.id, { follows: true });
     stopHearing();
     if (!plays && isBroken && engine.hasOutput) await this.#playOn();
   }

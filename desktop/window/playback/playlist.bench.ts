@@ -1,0 +1,62 @@
+import { figure, median } from '../../../scripts/testing/figures.ts';
+import { noiseMp3 } from '../../../scripts/testing/noise-mp3.ts';
+import { openTestWindow } from '../../../scripts/testing/pages.ts';
+
+declare const page: typeof import('../testing/fake-studio.page.ts');
+
+const { page: window, close } = await openTestWindow({ rooms: ['sample'] });
+
+const gapsMs = await window.evaluate(async (mp3) => {
+  const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  const { fake } = page;
+  const room = fake.data.rooms[0]!;
+  const bytes = Uint8Array.from(atob(mp3), (letter) => letter.charCodeAt(0));
+  room.playlist = Array.from({ length: 4 }, (_, index) => `song-${index}`);
+  for (const id of room.playlist) {
+    fake.files.set(id, bytes);
+    fake.data.assets.push({ ...fake.data.assets.at(-1)!, id, name: `${id}.mp3` });
+  }
+  fake.push();
+  await sleep(500);
+
+  /** When each song is heard, in seconds of the output's clock. */
+  const heard: { from: number; to: number }[] = [];
+  const { start } = AudioBufferSourceNode.prototype;
+  AudioBufferSourceNode.prototype.start = function (this: AudioBufferSourceNode, when = 0, offset = 0, length = 0) {
+    start.call(this, when, offset, length);
+    const from = Math.max(when, this.context.currentTime);
+    heard.push({ from, to: from + length });
+  };
+  let decoded = 0;
+  const { decodeAudioData } = BaseAudioContext.prototype;
+  BaseAudioContext.prototype.decodeAudioData = async function (this: BaseAudioContext, file: ArrayBuffer) {
+    const buffer = await decodeAudioData.call(this, file);
+    decoded += 1;
+    return buffer;
+  };
+
+  const bar = document.querySelector<HTMLInputElement>('#music-progress')!;
+  document.querySelector<HTMLElement>('#music-loop')!.click();
+  document.querySelector<HTMLElement>('#music-play')!.click();
+  const gaps: number[] = [];
+  for (let song = 1; song < room.playlist.length; song++) {
+    // Most of a song is passed over, once the next has had its time to be decoded.
+    for (let waitedMs = 0; decoded <= song && (heard.length === 0 || waitedMs < 20_000); waitedMs += 50)
+      await sleep(50);
+    bar.value = '994';
+    bar.dispatchEvent(new Event('change'));
+    const last = heard.at(-1)!;
+    while (heard.at(-1) === last) await sleep(50);
+    gaps.push((heard.at(-1)!.from - last.to) * 1000);
+    await sleep(1500);
+  }
+  return gaps;
+}, noiseMp3(240).toString('base64'));
+figure(
+  'end of a 4-minute MP3 to the first sample of the next',
+  median(gapsMs),
+  'ms',
+  { under: 50 },
+  `at worst ${Math.max(...gapsMs).toFixed(1)} ms`,
+);
+await close();
