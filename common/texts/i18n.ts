@@ -44,6 +44,11 @@ export function markup(source: string, args: readonly unknown[] = []): string {
   return fill(translated, args.map(escapeMarkup));
 }
 
+/** A translated sentence as it follows another one: in Chinese without a blank. */
+export function nextSentence(sentence: string): string {
+  return locale === 'zh-CN' ? sentence : ` ${sentence}`;
+}
+
 /**
  * The message of a failure, from whatever part of the system it comes, in the chosen language. A message that carries
  * values is recognised by the source text it was made from. Never pass user content: it may look like a message.

@@ -76,7 +76,7 @@ export const panelTournament: readonly Entry[] = [
   ['Giải chưa có tên', 'Untitled tournament', '未命名比赛'],
   ['{0} thí sinh · {1} chặng: {2}', 'Contestants: {0} · stages ({1}): {2}', '{0} 名选手 · {1} 个赛段：{2}'],
   ['Widget đang hiện', 'Widget shows', '挂件显示'],
-  ['Chặng {0}/{1}', 'Stage {0}/{1}', '赛段 {0}/{1}'],
+  ['Chặng {0}/{1}: {2}', 'Stage {0}/{1}: {2}', '赛段 {0}/{1}：{2}'],
   [
     'Chặng không còn trong giải (chuỗi chặng đã đổi). Đóng giải rồi bắt đầu lại.',
     'This stage is no longer in the tournament (the stages have changed). Close the tournament and start again.',

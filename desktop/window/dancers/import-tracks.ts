@@ -1,6 +1,6 @@
 import type { ImportResult } from '../../../common/bridge.ts';
 import type { Dancer, DancerListKey, Room } from '../../../common/room/room.ts';
-import { tr } from '../../../common/texts/i18n.ts';
+import { nextSentence, tr } from '../../../common/texts/i18n.ts';
 import type { Desk } from '../desk.ts';
 import { appendDancerTracks } from '../model/dancer-model.ts';
 import { findDancerTrack, replaceDancerTrack, trackFromAsset } from '../model/dancer-tracks.ts';
@@ -59,7 +59,7 @@ export async function importSharedBoardSlot(
     const options = { startSlot: slot, replaceFirst: replaced !== undefined };
     return { dancers: fillBoardSlots(current, boardId, assets, options) };
   }, room.id);
-  const failed = errors.length > 0 ? tr(' Một số tệp không nhập được.') : '';
+  const failed = errors.length > 0 ? nextSentence(tr('Một số tệp không nhập được.')) : '';
   tellImport(desk, imported, tr('Đã thêm {0} bài vào lưới và lưu trên PC.{1}', [assets.length, failed]));
 }
 

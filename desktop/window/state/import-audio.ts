@@ -1,6 +1,6 @@
 import type { ImportResult, Studio } from '../../../common/bridge.ts';
 import type { AssetCategory } from '../../../common/room/library.ts';
-import { errorText, tr } from '../../../common/texts/i18n.ts';
+import { errorText, nextSentence, tr } from '../../../common/texts/i18n.ts';
 import type { Toast, Warn } from '../kit/notices.ts';
 import type { WindowState } from './window-state.ts';
 
@@ -39,7 +39,8 @@ export function createImporter({
 /** The end of a notice about an import, naming the files that failed; empty when none did. */
 export function failedFiles({ errors }: ImportResult): string {
   if (errors.length === 0) return '';
-  return tr(' Không nhập được: {0}', [errors.map(({ name, error }) => `${name} (${errorText(error)})`).join('; ')]);
+  const files = errors.map(({ name, error }) => `${name} (${errorText(error)})`).join('; ');
+  return nextSentence(tr('Không nhập được: {0}', [files]));
 }
 
 /** Tells what became of an import; in red when some of its files failed. */

@@ -1,7 +1,7 @@
 import { matchIdols } from '../../../../common/live/idol-match.ts';
 import type { LiveSnapshot } from '../../../../common/live/live.ts';
 import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { nextSentence, tr } from '../../../../common/texts/i18n.ts';
 import { dotted } from '../../kit/format.ts';
 
 type Receivers = RoomLiveConfig['receivers'];
@@ -78,6 +78,6 @@ export function bindByName(
   const bound = tr('Đã gắn idol cho {0}.', [names(pairs.map(({ dancerId }) => dancerId))]);
   return {
     receivers,
-    notice: unsure.length > 0 ? `${bound} ${tr('Chưa chắc, chọn tay: {0}.', [names(unsure)])}` : bound,
+    notice: unsure.length > 0 ? bound + nextSentence(tr('Chưa chắc, chọn tay: {0}.', [names(unsure)])) : bound,
   };
 }

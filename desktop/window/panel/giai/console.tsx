@@ -91,7 +91,7 @@ function Run({ commands, view, steps }: RunProps) {
       {stage ? (
         <>
           <p data-role="giai-status">
-            <strong>{`${tr('Chặng {0}/{1}', [stage.index + 1, stage.count])}: ${stage.name}`}</strong>
+            <strong>{tr('Chặng {0}/{1}: {2}', [stage.index + 1, stage.count, stage.name])}</strong>
             {` · ${PHASE[phase]}`}
           </p>
           {stage.kind === 'tung' ? (

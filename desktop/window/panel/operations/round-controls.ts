@@ -176,7 +176,7 @@ function duelControls(stage: Stage, snapshot: SessionSnapshot): ControlBlock {
       const start = button(stage, 'duel-start', tr('▶ Bắt đầu lượt'), (id) => live.duel(id, 'start'), {
         tone: 'primary',
       });
-      const info = `${nameOf(duel.defender)} (${tr('thủ')}) ⚔ ${nameOf(duel.challenger)} (${tr('công')})`;
+      const info = tr('{0} (thủ) ⚔ {1} (công)', [nameOf(duel.defender), nameOf(duel.challenger)]);
       return { head: tr('Lượt {0}', [bout]), info, rows: [[start, close], duelPair(stage, snapshot)] };
     }
     case 'bout':

@@ -3,7 +3,7 @@ import { useLayoutEffect, useMemo, useState } from 'preact/hooks';
 import { errorMessage } from '../../../../common/error-message.ts';
 import type { Consent, SkippedPicture } from '../../../../common/live/packs/actions.ts';
 import { quietly } from '../../../../common/quietly.ts';
-import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { errorText, nextSentence, tr } from '../../../../common/texts/i18n.ts';
 import { Button, Checkbox, Field, Input } from '../../kit/control-views.tsx';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import type { LivePageContext } from '../context.ts';
@@ -138,5 +138,5 @@ function outcomeText({ notice, skipped }: Outcome): string {
   if (skipped.length === 0) return notice;
   const named = skipped.slice(0, 3).map(({ name, reason }) => `${name} (${errorText(reason)})`);
   const more = skipped.length > named.length ? '…' : '';
-  return `${notice} ${tr('Bỏ qua {0}: {1}', [skipped.length, named.join('; ') + more])}`;
+  return notice + nextSentence(tr('Bỏ qua {0}: {1}', [skipped.length, named.join('; ') + more]));
 }

@@ -1,6 +1,6 @@
 import { REPLACE_LIMITS } from '../../../../common/live/packs/limits.ts';
 import type { SkinPackSummary } from '../../../../common/live/packs/views.ts';
-import { errorText, tr } from '../../../../common/texts/i18n.ts';
+import { errorText, nextSentence, tr } from '../../../../common/texts/i18n.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { type GivenPictures, leftOutLines } from './given-pictures.ts';
@@ -64,7 +64,7 @@ function referenceNote({ kind, reference }: SkinPackSummary, after: number): str
 
 function PlanView({ pack, given, plan: { rows, items, referenceAfter } }: Replacement) {
   const skipped = rows.length - items.length + given.ignored + given.unreadable;
-  const leftOut = leftOutLines(given, REPLACE_LIMITS.batch).join(' ');
+  const leftOut = leftOutLines(given, REPLACE_LIMITS.batch).join(nextSentence(''));
   const note = items.length > 0 && referenceNote(pack, referenceAfter);
   return (
     <>
