@@ -138,6 +138,28 @@ test('a room that the server no longer has opens with what this PC knows, and st
   assert.deepEqual([room?.name, room?.playlist, room?.locked], ['Chưa chia sẻ', [sound], false]);
 });
 
+test('a room that is locked while its sounds arrive goes on where it was', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await setUp(company, await makeFolder(t));
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const { library } = pc.context;
+  const locked = Promise.withResolvers<void>();
+  t.mock.method(library, 'download', async (...args: Parameters<typeof library.download>) => {
+    await locked.promise;
+    return Object.getPrototypeOf(library).download.apply(library, args);
+  });
+  await pc.unlocking.open(id, PASSWORD, { recovery: false });
+  const fetching = pc.context.sync.fetching.get(id);
+  await pc.unlocking.lock(id);
+  locked.resolve();
+  await fetching;
+  assert.match(pc.context.sync.heldBack.get(id)?.message ?? '', /Phòng đã khóa/);
+  await pc.unlocking.open(id, PASSWORD, { recovery: false });
+  assert.equal(await pc.sync.cacheRoom(id), 1);
+  assert.equal((await pc.sync.state()).localLibrary.error, null);
+});
+
 test('a server that was put back has its older password, and only that opens the room', async (t) => {
   const company = await startCompany(t);
   const folder = await makeFolder(t);

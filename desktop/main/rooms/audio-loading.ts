@@ -16,6 +16,7 @@ import {
   assertSelectedRoomOpen,
   findIn,
   isImported,
+  LEFT_MEANWHILE,
   MISSING_IMPORT,
   readLibrary,
 } from './library-view.ts';
@@ -65,7 +66,7 @@ export class AudioLoading {
     const assertUnchanged = () => {
       this.#connections.assertCurrent(context);
       if (context.accessGeneration === accessGeneration && context.roomId === roomId) return;
-      throw new Error('Phòng đã khóa hoặc thay đổi trong lúc tải âm thanh.');
+      throw new Error(LEFT_MEANWHILE);
     };
     const library = await readLibrary(context);
     if (!library) throw new Error('Chưa có thư viện.');

@@ -1,14 +1,23 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { Asset, LibrarySnapshot } from '../../../common/room/library.ts';
+import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
 import { latestRoomAccess, withAccess } from '../library/library-record.ts';
 import { LostSound } from '../library/stored-audio.ts';
-import { findIn, type MergedLibrary, maskRooms, mergeLibrary, readLibrary, roomStatus } from './library-view.ts';
+import {
+  findIn,
+  isRoomOpen,
+  LEFT_MEANWHILE,
+  type MergedLibrary,
+  maskRooms,
+  mergeLibrary,
+  readLibrary,
+  roomStatus,
+} from './library-view.ts';
 
 const POLL_TIMEOUT_MS = 3500;
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
@@ -207,14 +216,15 @@ export class LibrarySync {
     const room = rooms.find(({ id }) => id === roomId) ?? rooms[0];
     if (!room) throw new Error('Máy chủ chưa có phòng.');
     const { state, missing } = await context.library.syncState({ ...answer, rooms }, room.id);
-    if (missing.length > 0) this.#fetchSounds(context, room.id, missing);
+    if (missing.length > 0) this.#fetchSounds(context, room, missing);
     else context.sync.heldBack.delete(room.id);
     context.roomId ||= room.id;
     return state;
   }
 
   /** Brings sounds to this PC behind the MC's back, and then the room that they belong to. */
-  #fetchSounds(context: ConnectionContext, roomId: string, sounds: readonly Asset[]): void {
+  #fetchSounds(context: ConnectionContext, room: PublicRoom, sounds: readonly Asset[]): void {
+    const { id: roomId } = room;
     const { fetching, heldBack, downloads } = context.sync;
     if (fetching.has(roomId)) return;
     // What the server has lost it lacks also now; anything else may have passed.
@@ -232,7 +242,9 @@ export class LibrarySync {
         await this.syncRoom(context, roomId);
       } catch (error) {
         fetching.delete(roomId);
-        heldBack.set(roomId, error instanceof Error ? error : new Error(String(error)));
+        // Of a room that was locked meanwhile the server seems to have lost the sounds.
+        const isTold = error instanceof Error && isRoomOpen(context, room);
+        heldBack.set(roomId, isTold ? error : new Error(LEFT_MEANWHILE));
         await this.notify(context);
       }
     };

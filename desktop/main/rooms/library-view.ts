@@ -87,6 +87,7 @@ export function assertAssetVisible(context: ConnectionContext, library: MergedLi
 }
 
 export const HIDDEN_ASSET = 'Nhập mật khẩu để mở phòng chứa âm thanh này.';
+export const LEFT_MEANWHILE = 'Phòng đã khóa hoặc thay đổi trong lúc tải âm thanh.';
 export const MISSING_IMPORT = 'Bản âm thanh cục bộ bị thiếu hoặc hỏng. Hãy nhập lại tệp gốc.';
 
 /** The merged library; null before the first sync. */
