@@ -160,18 +160,26 @@ test("no gift ends the MC's pause: what it starts comes with the resume", async 
     const told = stage.told.length;
     await stage.until(37);
     stage.driver.endBigSound();
+    // With nothing there that is paused, the track itself shows that it waits.
     await stage.until(45);
+    stage.engine.pauseEffects();
+    stage.gift('lost');
+    stage.gift('an');
+    await stage.until(50);
+    lines.push(stage.engine.status.effectState);
     return { started: stage.started, lines, waiting: length, told };
   });
   assert.deepEqual(started, [
     ...['an 0', 'cut 8', 'binh 9'],
     ...['pad 15', 'an 20.5', 'cut 22.5', 'chi 23.5'],
     ...['an 30', 'big 36', 'binh 37'],
+    ...['lost 45', 'an 45'],
   ]);
   assert.deepEqual(lines, [
     'An · sắp chuyển sang Bình',
     'An · sắp chuyển sang Chi',
     'Tiếng quà lớn (lặp) · chờ MC chọn bài · sau bài: Bình',
+    'paused',
   ]);
   // Nothing of the big gift was heard yet that widgets could hide for.
   assert.deepEqual([waiting, told], [1, 1]);

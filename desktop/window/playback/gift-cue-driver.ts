@@ -166,7 +166,9 @@ export function createGiftCueDriver(
   /** Does what the rules answered. `pad`: the sound that goes with it. */
   function giftAct(action: GiftMusicAction | null, pad?: SoundPad): void {
     if (isPaused() && (action?.type === 'play' || (action?.type === 'big' && action.sound))) {
+      // What is paused is none of the gift music any more.
       trackAt = undefined;
+      giftAsset = undefined;
       pauseTimer.start(0, () => giftAct(action, pad));
       renderGiftQueue();
       return;
@@ -221,7 +223,7 @@ export function createGiftCueDriver(
     const options = { ...track.playback, volume: track.volume, exclusive: true };
     if (!auto) return manualFx(dancer.id, track.assetId, options, { full: key !== 's15' || dancer.kind === 'board' });
     giftAsset = track.assetId;
-    return startTrack(track.assetId, options);
+    return startTrack(track.assetId, { ...options, exclusive: hasEffect() });
   }
 
   function manualFx(
@@ -281,7 +283,8 @@ export function createGiftCueDriver(
   /** One that can't start counts as played, too. */
   async function startSound(pad: SoundPad): Promise<void> {
     const token = giftToken;
-    const started = await fx(pad.assetId, { ...giftPlaybackOptions(pad), outlastsPause: true });
+    const options = { ...giftPlaybackOptions(pad), exclusive: hasEffect(), outlastsPause: true };
+    const started = await fx(pad.assetId, options);
     if (!started && token === giftToken) giftAct(giftMusic.ended());
   }
 
@@ -304,10 +307,17 @@ export function createGiftCueDriver(
     renderGiftQueue();
   }
 
+  /**
+   * Whether there is an effect for a gift's sound to replace. Where there is none, the sound is not to stand alone: that
+   * would end a pause.
+   */
+  function hasEffect(): boolean {
+    return engine.status.effectState !== 'stopped';
+  }
+
   /** The MC has paused the show, which no gift may end; a draft that he tries out is none of it. */
   function isPaused(): boolean {
-    const { effectsPaused, effectState } = engine.status;
-    return effectsPaused && effectState !== 'stopped' && transport.previews !== 'effects';
+    return engine.status.effectsPaused && hasEffect() && transport.previews !== 'effects';
   }
 
   function endBigSound(): void {

@@ -50,7 +50,7 @@ function testRoom(): ShownRoom {
       dancer('an', 'An', { s15: ['an'], s30: ['an-song'] }),
       dancer('binh', 'Bình', { s15: ['binh'] }),
       dancer('chi', 'Chi', { s15: ['chi'] }),
-      dancer('lost', 'Lan', { s15: ['lost'] }),
+      dancer('lost', 'Lan', { s15: ['lost'], s30: ['lost'] }),
       dancer('hidden', 'Hà', { s15: ['an'] }, { hidden: true }),
       dancer('empty', 'Vy', { s30: ['an-song'] }),
     ],
