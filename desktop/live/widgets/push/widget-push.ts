@@ -170,7 +170,7 @@ export class WidgetPush {
   /** Tells the window how the room's server stands, if that is news. A `changed` would set off the next push. */
   #tell(roomId: string): void {
     const news = JSON.stringify({ ...this.widgetState(roomId), at: 0, failedAt: 0 });
-    if (news === this.#told.get(roomId)) return;
+    if (!this.#transport || news === this.#told.get(roomId)) return;
     this.#told.set(roomId, news);
     this.#core.events.emit('relay', { roomId });
   }
