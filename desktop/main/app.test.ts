@@ -28,7 +28,8 @@ test('a fresh profile starts into a room with sample sounds, and ends in order',
     [1, 2, 3, 4].map((key) => `CommandOrControl+Alt+${key}`),
   );
   assert.equal(room?.playlist.length, 1);
-  assert.equal(state.localLibrary.complete, true);
+  const { total } = state.localLibrary;
+  assert.equal(await app.page.evaluate((id) => studio.cacheRoom(id), room?.id ?? ''), total);
   const bytes = await app.page.evaluate(
     async (id) => (await studio.loadAsset(id)).length,
     room?.pads[2]?.assetId ?? '',
