@@ -47,8 +47,8 @@ function inThread(): void {
       for (let done = 0, next = end.get(done)?.id; typeof next === 'number'; next = end.get(done)?.id) {
         copy.run(done, next);
         done = next;
-        // A gift that is booked waits for the disk, and there for all that was written before it.
-        if (performance.now() - flushedAt < 20) continue;
+        // A gift that is booked waits for the disk, and there for what was written before it: never for much.
+        if (performance.now() - flushedAt < 8) continue;
         fsyncSync(file);
         flushedAt = performance.now();
       }
