@@ -101,6 +101,13 @@ test('an older state file is brought up to date, a sound one left alone, a broke
     await assert.rejects(start(), { message });
     assert.equal(await readFile(file, 'utf8'), content);
   }
+
+  await writeFile(file, compact);
+  const reports = join(dataDir, 'live-reports.sqlite');
+  const half = (await readFile(reports)).subarray(0, 20_000);
+  await writeFile(reports, half);
+  await assert.rejects(start(), { message: /live-reports\.sqlite bị hỏng/ });
+  assert.deepEqual(await readFile(reports), half);
 });
 
 test('a change that can not be written is none', async (t) => {
