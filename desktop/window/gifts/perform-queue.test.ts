@@ -56,6 +56,28 @@ test('the MC picks the song of a big gift while others come in', async () => {
   assert.match((await window.locator('#performance-lock:not([hidden])').textContent()) ?? '', /^Khóa ·.(1:00|0:5\d)$/);
 });
 
+test('the sound of a big gift repeats until the MC drops the last that waits', async () => {
+  const { window, bigGift } = await openWindow();
+  await window.evaluate(() => {
+    // The first pad of the gifts dock.
+    page.fake.giftMusic = { ...page.fake.giftMusic, bigPads: ['pad-49', 'pad-49', 'pad-49'] };
+  });
+  const says = (id: string, text: string) =>
+    window.waitForFunction(([place, words]) => document.getElementById(place)?.textContent === words, [
+      id,
+      text,
+    ] as const);
+  await bigGift({ dancerIds: ['dancer-2'] });
+  await bigGift({ giftId: '2' });
+  await window.click('#perform-queue');
+  const drop = window.locator('.perform li .quiet').first();
+  await drop.click();
+  await says('gift-queue', 'Tiếng quà lớn (lặp) · chờ MC chọn bài');
+  await drop.click();
+  await says('now-title', 'Chưa phát');
+  assert.equal(await window.isHidden('#gift-queue'), true);
+});
+
 test('a room that gets locked takes its waiting gifts along', async () => {
   const { window, bigGift } = await openWindow();
   await bigGift({});
