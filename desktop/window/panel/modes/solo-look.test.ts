@@ -42,6 +42,12 @@ test('the MC is told whether LIVE Studio draws the pack, and why not', () => {
       /và nguồn LIVE/,
     ],
     [saved, '420 × 340', /quá 12 MB/, /CSS \(420 × 340\)/],
+    [
+      { ...saved, widgetSync: { ok: true, at: 0, pictures: true, skins: true, refused: 'Hết chỗ.' } },
+      '420 × 340',
+      /LIVE Studio còn thiếu ảnh: Hết chỗ\./,
+      /CSS \(420/,
+    ],
     [{ widgetSync: { ok: true, at: 0, pictures: true, skins: false } }, '420 × 340', /cập nhật máy chủ/, /CSS \(420/],
     [{ skins: [{ ...pack, reference: 2 }], publicOverlayUrl: null }, '420 × 340', /Ảnh tham khảo/, /CSS \(420/],
     [{ ...saved, publicOverlayUrl: null }, '420 × 340', /khi mọi ảnh/, /720 × 1280, đổi cỡ nguồn khi đổi bộ hình\.$/],

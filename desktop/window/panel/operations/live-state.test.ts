@@ -103,6 +103,11 @@ test('before a live every check is listed, during it only what is wrong', (t) =>
     'Widget trên PC chưa chạy',
     'Máy chủ widget chưa nhận: Hết giờ.',
   ]);
+  const standing = (widgetSync: Snapshot['widgetSync']) => listed({ widgetSources: 1, ...failed, widgetSync });
+  const taken = { ok: true, at: 0, pictures: true, skins: true } as const;
+  assert.deepEqual(standing(null), ['Máy chủ widget chưa nhận: Đang chờ gửi lần đầu']);
+  assert.deepEqual(standing(taken), []);
+  assert.deepEqual(standing({ ...taken, refused: 'Hết chỗ.' }), ['LIVE Studio còn thiếu ảnh: Hết chỗ.']);
 });
 
 test('a match stays within reach when its last phần chơi is deleted', (t) => {
