@@ -23,9 +23,9 @@ export async function copyDurably(from: string, to: string): Promise<number | nu
 
 /**
  * Copies a database as it stands at one moment, while others go on writing to it. Answers the size of the copy, null
- * when there is no such file.
+ * when there is no such file. `columns`: what is copied of some tables.
  */
-export async function copyDatabase(from: string, to: string, columns: RowCopy['columns'] = {}): Promise<number | null> {
+export async function copyDatabase(from: string, to: string, columns: RowCopy['columns']): Promise<number | null> {
   if (!(await exists(from))) return null;
   await mkdir(dirname(to), { recursive: true });
   await copyRows({ from, to, columns });

@@ -22,8 +22,10 @@ export async function copyKeptFiles(profile: string, folder: string): Promise<{ 
     copied.bytes += size;
   };
   for (const path of KEPT_FILES) {
-    const copy = path.endsWith('.sqlite') ? copyDatabase : copyDurably;
-    const size = await copy(join(profile, path), join(folder, path), { raw_events: KEPT_OF_MESSAGES });
+    const [from, to] = [join(profile, path), join(folder, path)];
+    const size = path.endsWith('.sqlite')
+      ? await copyDatabase(from, to, { raw_events: KEPT_OF_MESSAGES })
+      : await copyDurably(from, to);
     if (size) count(size);
   }
   for await (const path of filesIn(join(profile, 'rooms'))) {
