@@ -8,9 +8,9 @@ import { clock, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { ownColor } from '../../kit/views.tsx';
 import { Countdown } from '../parts/clock.tsx';
-import { ControlButton } from '../parts/controls.tsx';
+import { ControlButton, useSettling } from '../parts/controls.tsx';
 import { useKeptHeight } from './hand.ts';
-import type { ControlBlock, RowItem } from './round-controls.ts';
+import { type ControlBlock, controlsOf, type RowItem } from './round-controls.ts';
 
 /** `isKept`: the MC is at work in the gifts under it, so its height stays. */
 export function ControlsCard({
@@ -23,6 +23,8 @@ export function ControlsCard({
   showSession(): void;
 }) {
   const { note, head, info, standing, versus, endsAt, rows, outside, board } = block;
+  const actions = controlsOf(block).map(({ action }) => action);
+  const isSettling = useSettling(actions.join());
   const hasWarning = useRef(false);
   if (!isKept) hasWarning.current = Boolean(outside);
   return (
@@ -40,7 +42,7 @@ export function ControlsCard({
       {standing && <p class="standing">{standing}</p>}
       {rows.map((row, place) => (
         <div key={place} class={place > 0 ? 'do second' : 'do'}>
-          {row.map(drawItem)}
+          {row.map((item) => drawItem(item, isSettling))}
         </div>
       ))}
       {board && <TudoBoard {...board} />}
@@ -50,9 +52,11 @@ export function ControlsCard({
   );
 }
 
-function drawItem(item: RowItem) {
+function drawItem(item: RowItem, isSettling: boolean) {
   if (typeof item === 'string') return <span key={item}>{item}</span>;
-  if ('run' in item) return <ControlButton key={item.action} control={item} />;
+  if ('run' in item) {
+    return <ControlButton key={item.action} control={{ ...item, disabled: item.disabled || isSettling }} />;
+  }
   const { field, label, options, value, onChange } = item;
   return options ? (
     <Select ofPeople key={field} field={field} aria-label={label} options={options} value={value} onChange={onChange} />

@@ -1,4 +1,3 @@
-import { useRef } from 'preact/hooks';
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
@@ -6,15 +5,12 @@ import { copyText } from '../../kit/copy-text.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { hideStatusText, toggledText } from '../on-air/hide-status.ts';
-import { Countdown, useNow, useRedrawIn } from '../parts/clock.tsx';
-import { ControlButton } from '../parts/controls.tsx';
+import { Countdown, useNow } from '../parts/clock.tsx';
+import { ControlButton, useSettling } from '../parts/controls.tsx';
 import { type Control, nextSource } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { openLiveConnection, startControl } from './connection-dialog.tsx';
 import { collector, isOffAir, liveState, missingEntry, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
-
-/** What a hand needs that is on its way to the button as it was. */
-const SETTLE_MS = 1000;
 
 /** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
 export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: readonly Control[] }) {
@@ -49,16 +45,11 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
   );
 }
 
-/** A next thing to do that takes the place of another, often by itself, can't be pressed at once. */
 function NextAction({ control }: { control: Control | undefined }) {
-  const step = [control?.action, control?.target].join(' ');
-  const shown = useRef({ step, settlesAt: 0 });
-  if (shown.current.step !== step) shown.current = { step, settlesAt: performance.now() + SETTLE_MS };
-  const leftMs = shown.current.settlesAt - performance.now();
-  useRedrawIn(leftMs > 0 ? leftMs : null);
+  const isSettling = useSettling([control?.action, control?.target].join(' '));
   if (!control) return null;
   const { tone = 'primary', disabled } = control;
-  return <ControlButton control={{ ...control, tone, disabled: disabled || leftMs > 0 }} />;
+  return <ControlButton control={{ ...control, tone, disabled: disabled || isSettling }} />;
 }
 
 function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control | undefined {

@@ -1,7 +1,9 @@
 import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
 import { Button } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
 import type { Snapshot } from '../live-feed.ts';
+import { useRedrawIn } from './clock.tsx';
 import type { Control } from './next-action.ts';
 
 /** Where a way of playing is run from. It keeps what the MC has picked itself, so that the state line can press for her. */
@@ -10,6 +12,20 @@ export interface ControlArea {
   draw(snapshot: Snapshot): { view: ComponentChildren; controls: readonly Control[] };
   /** Another room is open. */
   reset?(): void;
+}
+
+/** What a hand needs that is on its way to a button as it was. */
+const SETTLE_MS = 1000;
+
+/**
+ * Whether `step` has taken the place of another a moment ago, often by itself: what stands there now can't be pressed yet.
+ */
+export function useSettling(step: string): boolean {
+  const shown = useRef({ step, settlesAt: 0 });
+  if (shown.current.step !== step) shown.current = { step, settlesAt: performance.now() + SETTLE_MS };
+  const leftMs = shown.current.settlesAt - performance.now();
+  useRedrawIn(leftMs > 0 ? leftMs : null);
+  return leftMs > 0;
 }
 
 export function ControlButton({ control, class: className = '' }: { control: Control; class?: string }) {
