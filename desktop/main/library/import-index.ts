@@ -18,15 +18,11 @@ export interface ImportedAudio {
 export interface OverlayRoom extends ShownRoom {
   /** The server's records of the audio it uses, in case the server stops listing them. */
   localAssetMetadata?: Asset[];
-  origin?: RoomOrigin;
-}
-
-/** Which room of the server the changes may take the place of, beside the one that `baseVersion` names. */
-export interface RoomOrigin {
-  /** How often the server had been put back to an older copy then: it counts its versions again from there. */
-  restores: number;
-  /** Digests of what the changes began with, and of what was sent last: with these nothing of anybody else's is lost. */
-  contents: readonly string[];
+  /**
+   * Digests of what the changes began with, and of what was sent last: when the server's room holds one of these, the
+   * changes can take its place and nothing of anybody else's is lost.
+   */
+  knownContents?: readonly string[];
 }
 
 export interface RoomOverlay {
@@ -113,7 +109,7 @@ export function checkOverlayRoom(value: unknown): asserts value is OverlayRoom {
   if (categories !== undefined) checkCategories(categories);
   checkDancerBoard(value, records, roomAssetIds(value).map(validId));
   // What this PC adds is no part of the room that the limit is for.
-  const { localAssetMetadata: _, origin: _origin, ...room } = value;
+  const { localAssetMetadata: _, knownContents: _known, ...room } = value;
   if (Buffer.byteLength(JSON.stringify(room)) > MAX_ROOM_BYTES) throw new Error('Cấu hình phòng vượt quá 2 MiB.');
 }
 

@@ -32,11 +32,11 @@ export interface LibraryCopy {
   state: LibrarySnapshot | null;
   assets: ReadonlyMap<string, AssetRecord>;
   rooms: ReadonlyMap<string, RoomManifest>;
-  /** How often the server was put back to an older copy, as far as this PC has seen. */
-  restores: number;
+  /** The server was once put back to an older copy: the version of a room may since stand for two of them. */
+  wasRestored: boolean;
 }
 
-export const EMPTY_COPY: LibraryCopy = { state: null, assets: new Map(), rooms: new Map(), restores: 0 };
+export const EMPTY_COPY: LibraryCopy = { state: null, assets: new Map(), rooms: new Map(), wasRestored: false };
 
 /** The newest of the given epochs. At equal versions the protected one counts, so that a tie fails closed. */
 export function latestRoomAccess(...candidates: unknown[]): RoomAccess | null {
@@ -142,7 +142,7 @@ export function validateState(value: unknown): asserts value is LibrarySnapshot 
 
 /** Reads the content of a `state.json` of the current format; a copy that contradicts itself is refused. */
 export function readLibraryCopy(value: Record<string, unknown>): LibraryCopy {
-  const { state, assets, rooms, restores } = value;
+  const { state, assets, rooms, wasRestored } = value;
   if (!isRecord(assets) || !isRecord(rooms)) throw new Error('Bản lưu cục bộ không hợp lệ.');
   if (state !== null) validateState(state);
 
@@ -162,8 +162,7 @@ export function readLibraryCopy(value: Record<string, unknown>): LibraryCopy {
     checkManifest(id, manifest, index);
     return [id, manifest];
   });
-  const count = isWhole(restores, 0, Number.MAX_SAFE_INTEGER) ? restores : 0;
-  return { state, assets: index, rooms: new Map(manifests), restores: count };
+  return { state, assets: index, rooms: new Map(manifests), wasRestored: wasRestored === true };
 }
 
 function checkManifest(

@@ -135,10 +135,10 @@ export class LocalLibrary {
     return this.#copy.state !== null && revision < this.#copy.state.revision;
   }
 
-  /** How often that was seen. */
-  async restores(): Promise<number> {
+  /** Whether that was ever seen. Since then the version alone doesn't tell which room it is. */
+  async wasRestored(): Promise<boolean> {
     await this.#load();
-    return this.#copy.restores;
+    return this.#copy.wasRestored;
   }
 
   async storedRoomAccess(roomId: string): Promise<RoomAccess | null> {
@@ -229,7 +229,7 @@ export class LocalLibrary {
       state: { ...state, rooms, assets: [...described.values()] },
       assets,
       rooms: manifests,
-      restores: copy.restores + Number(isRestored),
+      wasRestored: copy.wasRestored || isRestored,
     };
     validateState(next.state);
     // Records that stayed the same are the same objects, so an unchanged library is recognised at a glance.
@@ -264,7 +264,7 @@ export class LocalLibrary {
       state: copy.state,
       assets: Object.fromEntries(assets),
       rooms: Object.fromEntries(copy.rooms),
-      restores: copy.restores,
+      wasRestored: copy.wasRestored,
     };
     await writeJsonFile(join(this.#rootDir, 'state.json'), stored, STATE_LIMIT);
     this.#copy = { ...copy, assets };
@@ -306,7 +306,7 @@ export class LocalLibrary {
       rooms.set(room.id, manifest);
       await this.#writeManifest(manifest);
     }
-    await this.#commit({ state, assets, rooms, restores: 0 });
+    await this.#commit({ state, assets, rooms, wasRestored: false });
   }
 }
 

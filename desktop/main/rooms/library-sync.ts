@@ -222,7 +222,7 @@ export class LibrarySync {
     return state;
   }
 
-  /** Brings sounds to this PC behind the MC's back, and then the room that they belong to. */
+  /** Brings sounds to this PC while the MC works with the room, and then the room as it is with them. */
   #fetchSounds(context: ConnectionContext, room: PublicRoom, sounds: readonly Asset[]): void {
     const { id: roomId } = room;
     const { fetching, heldBack, downloads } = context.sync;

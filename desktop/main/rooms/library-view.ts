@@ -36,7 +36,7 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
 }
 
 /** The same record for the same edit, so that an unchanged room is recognised at a glance. */
-const withoutNotes = perRecord(({ localAssetMetadata: _, origin: _origin, ...room }: OverlayRoom): ShownRoom => {
+const withoutNotes = perRecord(({ localAssetMetadata: _, knownContents: _known, ...room }: OverlayRoom): ShownRoom => {
   return { ...room, localOnly: true, remoteDeleted: false };
 });
 

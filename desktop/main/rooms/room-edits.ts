@@ -65,7 +65,6 @@ export class RoomEdits {
   saveLocalRoom(context: ConnectionContext, id: unknown, patch: unknown): Promise<ShownRoom> {
     const roomId = validId(id);
     return context.edits.run(async () => {
-      const restores = await context.library.restores();
       const state = await context.library.readState();
       if (!state) throw new Error('Chưa có bản cấu hình phòng trên PC.');
       const library = await mergeLibrary(context, state);
@@ -79,9 +78,9 @@ export class RoomEdits {
         library.assets.filter((asset) => isVisible(asset.id)),
       );
       const edited: ShownRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
-      const origin = room.localOnly
-        ? (await context.imports.readRoom(roomId))?.origin
-        : { restores, contents: [digestOf(mapRoomForPublish(room))] };
+      const knownContents = room.localOnly
+        ? (await context.imports.readRoom(roomId))?.knownContents
+        : [digestOf(mapRoomForPublish(room))];
       const assetIds = roomAssetIds(edited);
       const before = new Set(assetIdsOf(room));
       await obtainSounds(
@@ -96,7 +95,7 @@ export class RoomEdits {
       assertRoomOpen(context, findIn(now, roomId));
       if (!assetIds.every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
       const localAssetMetadata = recordsOf(library, assetIds);
-      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...(origin && { origin }) });
+      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...(knownContents && { knownContents }) });
       await this.#sync.notify(context);
       return edited;
     });

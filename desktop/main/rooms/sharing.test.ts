@@ -143,6 +143,29 @@ test('on a server that was put back no old change takes the place of a newer one
   await assert.rejects(second.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
 });
 
+test('nor does one that was begun offline with the copy of a room from before', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const route = `/api/rooms/${id}`;
+  const { id: other } = await company.admin.request<{ id: string }>('POST', '/api/rooms', { name: 'Phòng hai' });
+  const putBack = await company.backUp();
+  await company.admin.request('PATCH', route, { version: 1, name: 'Trước đó' });
+  const pc = await company.openPc();
+  await pc.sync.cacheRoom(id);
+  await pc.sync.state(other);
+  await company.upload('moi.wav');
+  await pc.sync.syncRoom(pc.context);
+
+  await putBack();
+  await pc.sync.syncRoom(pc.context);
+  pc.online = false;
+  assert.equal((await pc.sync.state(id)).rooms[0]?.name, 'Trước đó');
+  await pc.edits.request('PATCH', route, { version: 2, settings: { musicVolume: 0.5 } });
+  pc.online = true;
+  await company.admin.request('PATCH', route, { version: 1, name: 'Việc mới' });
+  await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+});
+
 test("another PC's change is never overwritten; the MC can take it and drop the own ones", async (t) => {
   const company = await startCompany(t);
   const { pc, id } = await setUp(company);

@@ -99,16 +99,16 @@ export class Sharing {
     if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
     const state = await fetchState(context);
     if (await context.library.isRestored(state)) await this.#sync.syncRoom(context, roomId);
-    const restores = await context.library.restores();
     const target = state.rooms.find((room) => room.id === roomId);
     if (!target) throw new Error('Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.');
-    // After a restore the same number may stand for another room.
-    const isOrigin = target.version === (edited.baseVersion ?? edited.version);
-    if (!isOrigin || restores !== (edited.origin?.restores ?? 0)) return this.#shareOnto(context, edited, restores);
+    const isBase =
+      target.version === (edited.baseVersion ?? edited.version) &&
+      (!(await context.library.wasRestored()) || isKnown(edited, target));
+    if (!isBase) return this.#shareOnto(context, edited);
     assertSupported(edited, target, state);
 
     const patch = await this.#makePatch(context, edited, state);
-    const contents = [digestOf(mapRoomForPublish(target)), digestOf(patch)];
+    const knownContents = [digestOf(mapRoomForPublish(target)), digestOf(patch)];
     if (!target.dancers) {
       delete patch.dancers;
       delete patch.dancerOptions;
@@ -116,12 +116,11 @@ export class Sharing {
     this.#connections.assertCurrent(context);
     await assertNamedRoomOpen(context, roomId);
     // First of all: when the answer gets lost, also with the app, the next share knows its own room by this.
-    const sent = { ...edited, origin: { restores, contents } };
-    await context.imports.saveRoom(sent);
+    await context.imports.saveRoom({ ...edited, knownContents });
     const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
     try {
       // At once: the sync may take minutes, and an app that ends meanwhile would take this version for another PC's.
-      await context.imports.saveRoom({ ...sent, baseVersion: room.version });
+      await this.#rebase(context, edited, room);
       await this.#sync.fetchRoom(context, roomId);
     } catch {
       throw new Error(
@@ -136,7 +135,7 @@ export class Sharing {
    * The server's room has another version than the one that the changes began with. It may still hold nothing that they
    * don't know: what this PC has sent, when only the answer was lost, or what they began with, on a server that was put back.
    */
-  async #shareOnto(context: ConnectionContext, edited: OverlayRoom, restores: number): Promise<PublicRoom> {
+  async #shareOnto(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
     const state = await this.#sync.fetchRoom(context, edited.id);
     const room = state.rooms.find(({ id }) => id === edited.id);
     if (!room) throw new Error(SERVER_ROOM_CHANGED);
@@ -144,10 +143,15 @@ export class Sharing {
       await this.#endChanges(context, edited, room);
       return room;
     }
-    const { contents = [] } = edited.origin ?? {};
-    if (!contents.includes(digestOf(mapRoomForPublish(room)))) throw new Error(SERVER_ROOM_CHANGED);
-    await context.imports.saveRoom({ ...edited, baseVersion: room.version, origin: { restores, contents } });
+    if (!isKnown(edited, room)) throw new Error(SERVER_ROOM_CHANGED);
+    await this.#rebase(context, edited, room);
     return this.#publish(context, edited.id);
+  }
+
+  /** Takes the changes as begun with what is now the server's room. */
+  async #rebase(context: ConnectionContext, edited: OverlayRoom, room: PublicRoom): Promise<void> {
+    const knownContents = [digestOf(mapRoomForPublish(room))];
+    await context.imports.saveRoom({ ...edited, baseVersion: room.version, knownContents });
   }
 
   /** The server has all of a room's changes. One that the MC makes at this moment still names the version they had. */
@@ -191,6 +195,10 @@ export class Sharing {
     context.sharedAssets.set(id, asset);
     return asset;
   }
+}
+
+function isKnown({ knownContents = [] }: OverlayRoom, room: PublicRoom): boolean {
+  return knownContents.includes(digestOf(mapRoomForPublish(room)));
 }
 
 /** Refuses to share a room with sounds that neither the server nor this PC has, and names them all. */
