@@ -1,5 +1,6 @@
 import type { AutoHideStatus } from './auto-hide.ts';
 import type { FormatViews } from './format-views.ts';
+import type { GameFormat } from './game-settings.ts';
 import type { GiaiTemplateRow } from './giai.ts';
 import type { GiftCueEvent } from './gift-music.ts';
 import type { IdolView } from './idol-match.ts';
@@ -116,6 +117,8 @@ interface SessionSnapshot extends FormatViews {
   scoreboard: ScoreboardRow[];
   /** The last round, running or ended. */
   round: RoundView | null;
+  /** The game whose match goes on, so that the others wait for it. */
+  underWay: GameFormat | null;
   outsideRound: OutsideRoundView | null;
   /** The board of the gifts that no round covers; null before the first round, like the one of the last round. */
   outsideBoard: ScoreboardRow[] | null;

@@ -72,6 +72,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     uncounted: ledger.boards.uncounted(id),
     scoreboard: ledger.boards.scoreboard(id),
     round: round && toRoundView(round),
+    underWay: live.rounds.underWay(roomId, id),
     outsideRound: live.rounds.outsideRound(id),
     outsideBoard: round && ledger.boards.scoreboardOutside(id),
     roundBoard: round && ledger.boards.scoreboard(id, { roundId: round.id }),

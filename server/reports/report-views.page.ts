@@ -1,13 +1,17 @@
+import { type RoundTexts, roundText } from '../../common/live/round-modes.ts';
 import { byId } from '../../common/page/by-id.ts';
 import type { DancerTotals, SessionReport, SessionRow } from './report-records.ts';
 
-const MODES: ReadonlyMap<string, string> = new Map([
-  ['free', 'Vòng'],
-  ['duel', 'Duel'],
-  ['duel-revive', 'Duel · hồi sinh'],
-  ['solo', 'Solo'],
-  ['solo-fever', 'Solo · Fever'],
-]);
+const MODES: RoundTexts = {
+  free: 'Vòng',
+  duel: 'Duel',
+  'duel-revive': 'Duel · hồi sinh',
+  solo: 'Solo',
+  'solo-fever': 'Solo · Fever',
+  multipk: 'multipk',
+  'tu-do': 'tu-do',
+  giai: 'giai',
+};
 
 const numbers = new Intl.NumberFormat('vi-VN', { maximumFractionDigits: 2 });
 
@@ -84,7 +88,7 @@ export function showReport({ session, dancers, rounds, viewers, giftTypes, adjus
 
 function roundView({ mode, number, started_at, ended_at, dancers }: SessionReport['rounds'][number]): HTMLElement {
   const end = ended_at === null ? 'chưa kết thúc' : time(ended_at);
-  const name = element('b', '', `${MODES.get(mode) ?? mode} ${number}`);
+  const name = element('b', '', `${roundText(MODES, mode) ?? mode} ${number}`);
   const sums = ['Quà', 'Kim cương', 'Thưởng/phạt', 'Tổng điểm'].map((title) => element('th', 'num', title));
   const head = element('thead', '', row(element('th', '', 'Dancer'), ...sums));
   const table = element('table', '', head, element('tbody', '', ...dancers.map(dancerRow)));

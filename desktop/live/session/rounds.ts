@@ -1,6 +1,7 @@
 import { GAME_FORMATS, type GameFormat } from '../../../common/live/game-settings.ts';
 import type { OutsideRoundView } from '../../../common/live/live.ts';
 import type { RoundView } from '../../../common/live/overlay-state.ts';
+import { gameOf, type RoundMode } from '../../../common/live/round-modes.ts';
 import { isWhole } from '../../../common/record-checks.ts';
 import { refuse, whole } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
@@ -39,41 +40,40 @@ export interface MatchRound {
   round: LedgerRound;
 }
 
-/** The mode of a round → what it is played in. */
-const PLAYED_IN = {
-  free: 'free',
-  duel: 'duel',
-  'duel-revive': 'duel',
-  solo: 'solo',
-  'solo-fever': 'solo',
-  multipk: 'multipk',
-  'tu-do': 'tudo',
-  giai: 'giai',
-} as const;
-
-/** What is about to start → the formats under way that it waits for, and the refusal for each. */
-const WAITS_FOR: Readonly<Record<GameFormat | 'free', Partial<Record<GameFormat, string>>>> = {
+/** What is about to start → every other game, with the refusal while that is under way; null: it doesn't wait for it. */
+const WAITS_FOR: {
+  readonly [Opening in GameFormat | 'free']: Readonly<Record<Exclude<GameFormat, Opening>, string | null>>;
+} = {
   free: {
     duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở vòng thường.',
     solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở vòng thường.',
     multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở vòng thường.',
+    tudo: null,
+    giai: null,
   },
   duel: {
     solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở Duel.',
     multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Duel.',
+    tudo: null,
+    giai: null,
   },
   solo: {
     duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở Solo.',
     multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Solo.',
+    tudo: null,
+    giai: null,
   },
   multipk: {
     duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở Multi-PK.',
     solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở Multi-PK.',
+    tudo: null,
+    giai: null,
   },
   tudo: {
     duel: 'Đang chạy Duel. Kết thúc Duel trước khi mở Chế độ tự do.',
     solo: 'Đang chạy Solo. Kết thúc Solo trước khi mở Chế độ tự do.',
     multipk: 'Đang chạy Multi-PK. Kết thúc lượt PK trước khi mở Chế độ tự do.',
+    giai: null,
   },
   giai: {
     duel: 'Đang chạy Duel. Kết thúc Duel trước.',
@@ -120,7 +120,7 @@ export class Rounds {
     // shows no round of the others, so she is told there too.
     if (isRoundOpen && opening !== 'free' && opening !== 'giai') refuse('Vòng trước chưa kết thúc.');
     for (const name of GAME_FORMATS) {
-      const refusal = WAITS_FOR[opening][name];
+      const refusal = ownValue<string | null>(WAITS_FOR[opening], name);
       if (refusal && this.standing(name, roomId, sessionId)?.underWay) refuse(refusal);
     }
     if (isRoundOpen && opening === 'giai') {
@@ -133,13 +133,13 @@ export class Rounds {
     return this.#formatOf(name).standing(roomId, sessionId);
   }
 
+  /** The game whose match goes on, so that the others wait for it. */
+  underWay(roomId: string, sessionId: string): GameFormat | null {
+    return GAME_FORMATS.find((name) => this.standing(name, roomId, sessionId)?.underWay) ?? null;
+  }
+
   /** The one way in which every game opens a round, and tells its format of it. `config` is kept with it. */
-  openRound(
-    sessionId: string,
-    mode: keyof typeof PLAYED_IN,
-    durationSec: number,
-    config: Record<string, unknown> = {},
-  ): number {
+  openRound(sessionId: string, mode: RoundMode, durationSec: number, config: Record<string, unknown> = {}): number {
     const at = this.#core.timers.now();
     const deadline = durationSec > 0 && { durationSec, endsAt: at + durationSec * 1000 };
     const id = this.#core.ledger.sessions.startRound(sessionId, {
@@ -349,7 +349,7 @@ export class Rounds {
 
 /** The format of a round, or `free` for a plain one; null without a round. */
 export function playedIn(round: LedgerRound | null): GameFormat | 'free' | null {
-  return (round && ownValue<GameFormat | 'free'>(PLAYED_IN, round.mode)) ?? null;
+  return round && gameOf(round.mode);
 }
 
 export function toRoundView(round: LedgerRound): RoundView {

@@ -1,5 +1,6 @@
 import type { AllocationRule } from '../../../../common/live/gift-music.ts';
 import type { ScoreboardRow } from '../../../../common/live/ledger-records.ts';
+import { type RoundTexts, roundText } from '../../../../common/live/round-modes.ts';
 import { unhurried } from '../../../../common/node/unhurried.ts';
 import type { ExportedGift } from '../../ledger/boards.ts';
 import { type LedgerRound, type LedgerSession, roundPeriod } from '../../ledger/sessions.ts';
@@ -25,16 +26,16 @@ export interface SessionWorkbookData {
   now?: number;
 }
 
-const MODE: ReadonlyMap<string, string> = new Map([
-  ['free', 'Vòng thường'],
-  ['duel', 'Duel'],
-  ['duel-revive', 'Hồi sinh Duel'],
-  ['solo', 'Solo Stage'],
-  ['solo-fever', 'Fever Time'],
-  ['multipk', 'Multi-PK'],
-  ['tu-do', 'Chế độ tự do'],
-  ['giai', 'Giải đấu'],
-]);
+const MODE: RoundTexts = {
+  free: 'Vòng thường',
+  duel: 'Duel',
+  'duel-revive': 'Hồi sinh Duel',
+  solo: 'Solo Stage',
+  'solo-fever': 'Fever Time',
+  multipk: 'Multi-PK',
+  'tu-do': 'Chế độ tự do',
+  giai: 'Giải đấu',
+};
 
 const RULE: Readonly<Record<AllocationRule | 'adjust', string>> = {
   'gift-map': 'quà riêng',
@@ -264,7 +265,7 @@ async function roundsSheet(
     const leader = first && first.total > 0 ? first : null;
     rows.push([
       number,
-      MODE.get(mode) ?? mode,
+      roundText(MODE, mode) ?? mode,
       moment(startedAt),
       endedAt === null ? 'Đang chạy' : moment(endedAt),
       duration(end - startedAt),

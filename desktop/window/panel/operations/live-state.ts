@@ -2,6 +2,7 @@ import type { LiveStatus } from '../../../../common/live/live.ts';
 import { isSameAccount, ownGifts } from '../../../../common/live/live-config.ts';
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
 import { PRESET_MODES, type PresetMode } from '../../../../common/live/presets.ts';
+import { type RoundTexts, roundText } from '../../../../common/live/round-modes.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { num } from '../../kit/format.ts';
@@ -10,7 +11,8 @@ import { refusedPictures, relayStanding } from '../parts/relay-standing.ts';
 
 // Where a live stands, in the words of the operations page.
 
-const RUNNING: Readonly<Record<string, string>> = {
+const RUNNING: RoundTexts = {
+  free: 'Vòng {0} đang chạy',
   duel: 'Duel lượt {0} đang đấu',
   'duel-revive': 'Hồi sinh Duel đang chạy',
   solo: 'Solo đang chạy',
@@ -102,7 +104,7 @@ export function liveState(snapshot: Snapshot, roomId: string): LiveState {
   }
   const { round, outsideRound: outside } = snapshot;
   if (round && round.endedAt === null) {
-    return { tone: 'run', text: tr(RUNNING[round.mode] ?? 'Vòng {0} đang chạy', [round.number]), round };
+    return { tone: 'run', text: tr(roundText(RUNNING, round.mode) ?? RUNNING.free, [round.number]), round };
   }
   return {
     tone: 'idle',

@@ -1,4 +1,5 @@
 import type { DancerTag, DuelView, MultipkView, SoloView, TudoView } from '../../../../common/live/format-views.ts';
+import type { GameFormat } from '../../../../common/live/game-settings.ts';
 import type { PresetMode } from '../../../../common/live/presets.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import type { Options } from '../../kit/controls.ts';
@@ -12,6 +13,13 @@ import { roundDuration, roundDurationOptions } from '../stored-choices.ts';
 
 /** So long after its start a round can't be ended: the same place has just started it. */
 const END_GUARD_MS = 3000;
+
+const UNDER_WAY: Readonly<Record<Exclude<GameFormat, 'giai'>, string>> = {
+  duel: 'Đang chạy Duel',
+  solo: 'Đang chạy Solo',
+  multipk: 'Đang chạy Multi-PK',
+  tudo: 'Đang chạy lượt Chế độ tự do',
+};
 
 /** What the MC chooses or types before she presses a button. */
 export interface Entry {
@@ -55,7 +63,8 @@ export interface Stage
 
 export function roundControls(stage: Stage, snapshot: Snapshot, mode: PresetMode, now: number): ControlBlock {
   if (!snapshot.session) return { note: tr('Bắt đầu thu thập (hoặc gửi quà thử) để điều khiển vòng chơi.'), rows: [] };
-  if (snapshot.giai?.phase === 'turn') {
+  const { underWay } = snapshot;
+  if (underWay === 'giai') {
     return {
       note: tr('Đang có lượt thi của Giải đấu. Điều khiển ở chip Giải đấu; các chế độ khác chờ lượt đó kết thúc.'),
       rows: [
@@ -63,9 +72,10 @@ export function roundControls(stage: Stage, snapshot: Snapshot, mode: PresetMode
       ],
     };
   }
-  const other = otherMatch(snapshot, mode);
-  if (other)
+  if (underWay && underWay !== mode) {
+    const other = tr(UNDER_WAY[underWay]);
     return { note: tr('{0}. Kết thúc ở chế độ đó trước, hoặc chuyển chip chế độ ở thanh trên.', [other]), rows: [] };
+  }
   switch (mode) {
     case 'duel':
       return duelControls(stage, snapshot);
@@ -75,21 +85,16 @@ export function roundControls(stage: Stage, snapshot: Snapshot, mode: PresetMode
       return tudoControls(stage, snapshot);
     case 'multipk':
       return multipkControls(stage, snapshot.multipk, snapshot.config.multipk.fog);
-    default:
+    // The tournament has a desk of its own.
+    case 'giai':
+    case 'sticker':
+    case 'free':
       return plainControls(stage, snapshot, mode, now);
   }
 }
 
 export function controlsOf({ rows }: ControlBlock): Control[] {
   return rows.flat().filter((item) => typeof item !== 'string' && 'run' in item);
-}
-
-function otherMatch({ duel, solo, multipk, tudo }: SessionSnapshot, mode: PresetMode): string | undefined {
-  if (duel && duel.phase !== 'done' && mode !== 'duel') return tr('Đang chạy Duel');
-  if (solo && solo.phase !== 'done' && mode !== 'solo') return tr('Đang chạy Solo');
-  if (multipk?.phase === 'pk' && mode !== 'multipk') return tr('Đang chạy Multi-PK');
-  if (tudo?.phase === 'turn' && mode !== 'tudo') return tr('Đang chạy lượt Chế độ tự do');
-  return undefined;
 }
 
 function plainControls(

@@ -1,17 +1,20 @@
 import type { BackupStatus, ConnectionSummary } from '../../../../common/bridge.ts';
+import { type RoundTexts, roundText } from '../../../../common/live/round-modes.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { dotted, num } from '../../kit/format.ts';
 
 const MEGABYTE = 1024 * 1024;
 
-const ROUND_LABELS: ReadonlyMap<string, string> = new Map([
-  ['free', 'Vòng'],
-  ['duel', 'Duel'],
-  ['duel-revive', 'Hồi sinh'],
-  ['solo', 'Solo'],
-  ['solo-fever', 'Fever'],
-  ['multipk', 'Multi-PK'],
-]);
+const ROUND_LABELS: RoundTexts = {
+  free: 'Vòng',
+  duel: 'Duel',
+  'duel-revive': 'Hồi sinh',
+  solo: 'Solo',
+  'solo-fever': 'Fever',
+  multipk: 'Multi-PK',
+  'tu-do': 'tu-do',
+  giai: 'giai',
+};
 
 const day = new Intl.DateTimeFormat('vi-VN');
 const minute = new Intl.DateTimeFormat('vi-VN', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
@@ -22,7 +25,7 @@ export function reportTime(timeMs: number): string {
 }
 
 export function modesText(modes: readonly string[]): string {
-  return modes.map((mode) => tr(ROUND_LABELS.get(mode) ?? mode)).join(', ') || '—';
+  return modes.map((mode) => tr(roundText(ROUND_LABELS, mode) ?? mode)).join(', ') || '—';
 }
 
 export function backupText(status: BackupStatus): string {
