@@ -23,9 +23,17 @@ export function startControl(ctx: LivePageContext): Control {
   };
 }
 
-/** Starts to collect, anew when this room's gifts are being collected. */
+/** Starts to collect, anew when this room's gifts are being collected. Another account's session with gifts ends with a yes. */
 export async function startCapture(ctx: LivePageContext): Promise<void> {
-  if (!(await mayEndSession(ctx))) return;
+  const snapshot = ctx.snap();
+  const { session, config } = snapshot;
+  if (session && !session.simulated && !goesOn(snapshot) && snapshot.received.records > 0) {
+    const outcome = tr(
+      'Tài khoản của phòng nay là @{0}. Thu quà sẽ kết thúc phiên của @{1}: {2} quà và điểm được lưu lại, phiên mới bắt đầu từ 0.',
+      [config.account, session.account, num(snapshot.received.records)],
+    );
+    if (!(await mayEndSession(ctx, outcome))) return;
+  }
   await ctx.run(async (roomId) => {
     const members = ctx.members();
     if (collector(ctx.snap().status, roomId) === 'mine') await ctx.live.stop();
@@ -33,15 +41,15 @@ export async function startCapture(ctx: LivePageContext): Promise<void> {
   });
 }
 
-/** The session of another account ends with the start. Asks before, when it has gifts. */
-async function mayEndSession(ctx: LivePageContext): Promise<boolean> {
+/** Asks before the room's session ends. `outcome` tells what becomes of it. */
+export function mayEndSession(ctx: LivePageContext, outcome: string): Promise<boolean> {
   const snapshot = ctx.snap();
-  const { session, config } = snapshot;
-  if (!session || session.simulated || goesOn(snapshot) || snapshot.received.records === 0) return true;
-  const message = tr(
-    'Tài khoản của phòng nay là @{0}. Thu quà sẽ kết thúc phiên của @{1}: {2} quà và điểm được lưu lại, phiên mới bắt đầu từ 0.',
-    [config.account, session.account, num(snapshot.received.records)],
-  );
+  const { pendingRecords = 0, pendingPoints = 0 } = snapshot.session ? snapshot.received : {};
+  const waiting = tr('Còn {0} quà chờ gán · {1} điểm: kết thúc rồi thì không gán được nữa.', [
+    num(pendingRecords),
+    num(pendingPoints),
+  ]);
+  const message = pendingRecords > 0 ? `${waiting} ${outcome}` : outcome;
   return confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true);
 }
 

@@ -2,9 +2,8 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import type { PresetMode, PresetView } from '../../../../common/live/presets.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
-import { confirmDialog } from '../../kit/dialog.ts';
 import { listenToDrops } from '../../kit/drops.ts';
-import { hms, num } from '../../kit/format.ts';
+import { hms } from '../../kit/format.ts';
 import { Badge, Icon } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { useNow } from '../parts/clock.tsx';
@@ -13,7 +12,7 @@ import { modeLabel, presetName } from '../parts/preset-names.ts';
 import { addPresetDialog, managePresetsDialog, movePreset } from '../parts/presets.tsx';
 import { modeOf } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
-import { openLiveConnection, startCapture, startControl } from './connection-dialog.tsx';
+import { mayEndSession, openLiveConnection, startCapture, startControl } from './connection-dialog.tsx';
 import { captureStatus, collector, strandedModes } from './live-state.ts';
 
 const PRESET_DRAG = 'application/x-tolvrin-preset';
@@ -162,15 +161,7 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
   const whose = collector(status, ctx.getRoomId());
   const { tone, text } = captureStatus(status, ctx.getRoomId(), now);
   const end = async () => {
-    const live = ctx.snap();
-    const { pendingRecords = 0, pendingPoints = 0 } = live.session ? live.received : {};
-    const waiting = tr('Còn {0} quà chờ gán · {1} điểm: kết thúc rồi thì không gán được nữa.', [
-      num(pendingRecords),
-      num(pendingPoints),
-    ]);
-    const saved = tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.');
-    const message = pendingRecords > 0 ? `${waiting} ${saved}` : saved;
-    if (await confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true))
+    if (await mayEndSession(ctx, tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.')))
       await ctx.run((roomId) => ctx.live.end(roomId));
   };
   const pause = { action: 'capture-stop', label: tr('⏸ Tạm dừng'), run: () => ctx.run(() => ctx.live.stop()) };
