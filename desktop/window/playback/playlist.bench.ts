@@ -15,6 +15,8 @@ const gapsMs = await window.evaluate(async (mp3) => {
   for (const id of room.playlist) {
     fake.files.set(id, bytes);
     fake.data.assets.push({ ...fake.data.assets.at(-1)!, id, name: `${id}.mp3` });
+    // All of the file is decoded, and its end is played.
+    room.trackSettings[id] = { playbackRate: 1, trimStart: 235, trimEnd: null, fadeInMs: 0, volume: 1, label: id };
   }
   fake.push();
   await sleep(500);
@@ -35,20 +37,21 @@ const gapsMs = await window.evaluate(async (mp3) => {
     return buffer;
   };
 
-  const bar = document.querySelector<HTMLInputElement>('#music-progress')!;
+  const play = document.querySelector<HTMLElement>('#music-play')!;
   document.querySelector<HTMLElement>('#music-loop')!.click();
-  document.querySelector<HTMLElement>('#music-play')!.click();
+  play.click();
   const gaps: number[] = [];
+  while (heard.length === 0) await sleep(50);
   for (let song = 1; song < room.playlist.length; song++) {
-    // Most of a song is passed over, once the next has had its time to be decoded.
-    for (let waitedMs = 0; decoded <= song && (heard.length === 0 || waitedMs < 20_000); waitedMs += 50)
-      await sleep(50);
-    bar.value = '994';
-    bar.dispatchEvent(new Event('change'));
+    // A pause stands for the four minutes in which the next song can be made ready.
+    await sleep(1000);
+    play.click();
+    for (let waitedMs = 0; decoded <= song && waitedMs < 60_000; waitedMs += 50) await sleep(50);
+    play.click();
+    await sleep(1000);
     const last = heard.at(-1)!;
     while (heard.at(-1) === last) await sleep(50);
     gaps.push((heard.at(-1)!.from - last.to) * 1000);
-    await sleep(1500);
   }
   return gaps;
 }, noiseMp3(240).toString('base64'));
