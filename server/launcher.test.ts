@@ -32,7 +32,7 @@ async function launch(
   child.stdout.on('data', (chunk) => {
     output += chunk;
     if (output.includes('Đang dừng')) child.kill('SIGTERM');
-    else if (output.includes('Ctrl+C')) Promise.resolve(whileRunning(output)).finally(() => child.kill('SIGTERM'));
+    else if (output.includes('Ctrl+C')) void Promise.resolve(whileRunning(output)).finally(() => child.kill('SIGTERM'));
   });
   const [code] = await once(child, 'close');
   return { code, output, errors: await errors };

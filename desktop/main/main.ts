@@ -14,4 +14,4 @@ const { KESTRUNE_PROFILE } = process.env;
 const profileDir = KESTRUNE_PROFILE ? resolve(KESTRUNE_PROFILE) : join(platform.appDataDir(), 'KestruneStudio');
 
 // Not awaited: Electron becomes ready only after this module has run.
-startApp({ platform, profileDir, file: pageFile });
+void startApp({ platform, profileDir, file: pageFile });

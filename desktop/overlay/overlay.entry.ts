@@ -2,4 +2,4 @@ import { serveSharedStream } from './shared-stream.ts';
 
 // A worker has no document, and the views need one as soon as they are loaded.
 if (typeof document === 'undefined') serveSharedStream();
-else import('./page.ts');
+else void import('./page.ts');

@@ -38,8 +38,6 @@ interface Section<Value> {
   read?(stored: StoredRoom): Value;
   /** The live page on which the MC sets it; she is told when it is back at its default. */
   page?: string;
-  /** The game mode that it belongs to. */
-  mode?: 'sticker' | 'duel' | 'solo' | 'multipk' | 'tudo' | 'giai';
 }
 
 /** All but what gifts mean, which is checked as one. */
@@ -52,13 +50,13 @@ export const SECTIONS: { readonly [Key in SectionKey]: Section<Sections[Key]> } 
   roster: { byDefault: [], check: (roster) => normalizeRoster(roster) },
   formerDancers: { byDefault: [], check: normalizeFormerDancers },
   roomName: { byDefault: '', check: (name) => text(name, 120, 'Tên phòng không hợp lệ.') },
-  sticker: { byDefault: STICKER_DEFAULTS, check: normalizeSticker, page: 'Sticker Dance', mode: 'sticker' },
-  teams: { byDefault: TEAM_DEFAULTS, check: normalizeTeams, page: 'Sticker Dance', mode: 'sticker' },
-  duel: { byDefault: DUEL_DEFAULTS, check: normalizeDuel, page: 'Duel Dance (PK)', mode: 'duel' },
-  solo: { byDefault: SOLO_DEFAULTS, check: normalizeSolo, page: 'Solo Stage', mode: 'solo' },
-  multipk: { byDefault: MULTIPK_DEFAULTS, check: normalizeMultiPk, page: 'Multi-PK', mode: 'multipk' },
-  tudo: { byDefault: TUDO_DEFAULTS, check: normalizeTudo, page: 'Chế độ tự do', mode: 'tudo' },
-  giai: { byDefault: GIAI_DEFAULTS, check: normalizeGiai, page: 'Giải đấu', mode: 'giai' },
+  sticker: { byDefault: STICKER_DEFAULTS, check: normalizeSticker, page: 'Sticker Dance' },
+  teams: { byDefault: TEAM_DEFAULTS, check: normalizeTeams, page: 'Sticker Dance' },
+  duel: { byDefault: DUEL_DEFAULTS, check: normalizeDuel, page: 'Duel Dance (PK)' },
+  solo: { byDefault: SOLO_DEFAULTS, check: normalizeSolo, page: 'Solo Stage' },
+  multipk: { byDefault: MULTIPK_DEFAULTS, check: normalizeMultiPk, page: 'Multi-PK' },
+  tudo: { byDefault: TUDO_DEFAULTS, check: normalizeTudo, page: 'Chế độ tự do' },
+  giai: { byDefault: GIAI_DEFAULTS, check: normalizeGiai, page: 'Giải đấu' },
   extras: { byDefault: EXTRAS_DEFAULTS, check: normalizeExtras, page: 'Tính năng bổ sung' },
   special: { byDefault: SPECIAL_DEFAULTS, check: normalizeSpecial, page: 'Anchor & quà riêng' },
   giftMusic: {

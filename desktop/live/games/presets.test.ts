@@ -15,7 +15,7 @@ test('each phần chơi keeps the settings that were made while it was in use', 
   const bout = () => live.rooms.roomConfig('phong').duel.boutSec;
   setBout(10, 'm-duel');
   assert.equal(live.presets.presetAdd('phong', '  Duel   nhanh ', 'duel'), 'p1');
-  assert.deepEqual(live.snapshot('phong').presets.list[7], {
+  assert.deepEqual(live.snapshot('phong').presets.list.at(-1), {
     id: 'p1',
     name: 'Duel nhanh',
     mode: 'duel',

@@ -74,7 +74,7 @@ export async function startLiveSide({
   live.sync.startSync((sessionId, json) => uplinks.sendSession(sessionId, json)).catch(() => undefined);
   const stopFollowing = connections.onReplaced(() => live.push.companyChanged());
   // Not awaited: TikTok may be slow, or out of reach.
-  live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
+  void live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
 
   const backup = new DailyBackup({
     profile: profileDir,

@@ -2,7 +2,7 @@ import { platform } from '../../shell/platform.ts';
 import { startApp } from '../start-app.ts';
 
 /** The app with empty pages: a test does in their place what the pages' own scripts would. */
-startApp({
+void startApp({
   platform,
   profileDir: process.env.KESTRUNE_PROFILE ?? '',
   file: (path) =>

@@ -4,7 +4,7 @@ import { Sliding } from '../sliding.ts';
 import { createSourceFit } from '../source-fit.ts';
 import type { View, ViewKind, WidgetState } from '../view.ts';
 import { RankBoard } from './rank-board.ts';
-import type { Entry } from './score-board.ts';
+import type { BoardEntry } from './score-board.ts';
 import { dancersInOrder } from './scores.ts';
 
 /** The Dancers by their points, on a narrow board. */
@@ -40,7 +40,7 @@ function rankView(
   options: Options,
   board: RankBoard,
   ownTitle: string,
-  entriesOf: (state: WidgetState) => Entry[] | null | undefined,
+  entriesOf: (state: WidgetState) => BoardEntry[] | null | undefined,
 ): View {
   const title = firstLetters(options.title, 24) || ownTitle;
   const sliding = new Sliding();

@@ -7,7 +7,7 @@ import { Sliding } from '../sliding.ts';
 const RING = flash(1400);
 
 /** Who stands on a board, and with what. */
-export interface Entry {
+export interface BoardEntry {
   id: string;
   name: string;
   color: string;
@@ -29,7 +29,7 @@ interface BoardOptions {
 /** Rows with a place, a name and a figure, which slide when their order changes. */
 export class ScoreBoard {
   readonly #top: number;
-  readonly #rows: Parts<Entry & { place: number }, ScoreRow>;
+  readonly #rows: Parts<BoardEntry & { place: number }, ScoreRow>;
   readonly #sliding = new Sliding();
   #shown: HTMLElement[] = [];
 
@@ -39,7 +39,7 @@ export class ScoreBoard {
   }
 
   /** `entries` stand in the order of their places. */
-  draw(entries: readonly Entry[]): HTMLElement[] {
+  draw(entries: readonly BoardEntry[]): HTMLElement[] {
     const rows = this.#rows.show(entries.map((entry, index) => [entry.id, { ...entry, place: index + 1 }]));
     this.#shown = elementsOf(rows).slice(0, this.#top);
     return this.#sliding.follow(this.#shown);
@@ -74,7 +74,7 @@ class ScoreRow {
     this.#growth = new Growth(this.element, { hasSum, from: isInFirstDrawing ? undefined : 0 });
   }
 
-  show({ name, color, total, place, isFirst = false, isWinner = false }: Entry & { place: number }): void {
+  show({ name, color, total, place, isFirst = false, isWinner = false }: BoardEntry & { place: number }): void {
     setText(this.#rank, String(place));
     setText(this.#name, name);
     setFigure(this.#points, format(total) + this.#unit);

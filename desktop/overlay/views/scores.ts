@@ -2,7 +2,7 @@ import type { DancerScore } from '../../../common/live/overlay-state.ts';
 import type { Options } from '../options.ts';
 import type { View, ViewKind, WidgetState } from '../view.ts';
 import { createRoundHeader } from './round-header.ts';
-import { type Entry, ScoreBoard } from './score-board.ts';
+import { type BoardEntry, ScoreBoard } from './score-board.ts';
 
 /** The Dancers' points in the round, the highest on top. */
 export const scores: ViewKind = {
@@ -45,7 +45,7 @@ export function dancersInOrder({ dancers }: WidgetState, { sort }: Options): Dan
   return [...(dancers ?? [])].sort((a, b) => (sort === 'fixed' ? 0 : b.total - a.total));
 }
 
-function underRoundHeader(options: Options, board: ScoreBoard, entriesOf: (state: WidgetState) => Entry[]): View {
+function underRoundHeader(options: Options, board: ScoreBoard, entriesOf: (state: WidgetState) => BoardEntry[]): View {
   const drawHeader = createRoundHeader(options);
   return {
     draw: (state) => [...drawHeader(state), ...board.draw(entriesOf(state))],

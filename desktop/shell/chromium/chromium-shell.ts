@@ -49,7 +49,7 @@ export class ChromiumShell implements Shell {
       throw new Error(`Chromium không khởi động được: ${chromium.lastWords() || error.message}`);
     });
     this.#ready.catch(() => {}); // told to whoever opens a window
-    chromium.ended.then(() => this.#browserEnded());
+    void chromium.ended.then(() => this.#browserEnded());
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
 
@@ -85,7 +85,7 @@ export class ChromiumShell implements Shell {
   quit(): void {
     if (this.#quitting) return;
     this.#quitting = true;
-    this.#end();
+    void this.#end();
   }
 
   async #end(): Promise<void> {

@@ -32,7 +32,7 @@ export class PageLink {
       if (frameId === topFrame) this.#address = url;
     });
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (name === BINDING && executionContextId === this.#context) this.#receive(JSON.parse(payload));
+      if (name === BINDING && executionContextId === this.#context) void this.#receive(JSON.parse(payload));
     });
   }
 

@@ -100,7 +100,7 @@ function quitInOrder(onQuit: StartOptions['onQuit']): void {
   };
   app.on('will-quit', (event) => {
     event.preventDefault();
-    end().then(() => app.exit());
+    void end().then(() => app.exit());
   });
   // Windows logs the user off or shuts down: there is no `will-quit` then, and little time.
   app.on('browser-window-created', (_event, window) => window.on('session-end', end));

@@ -109,4 +109,4 @@ async function start(): Promise<void> {
 }
 
 // Not awaited: Electron becomes ready only after this module has run.
-start();
+void start();

@@ -8,7 +8,7 @@ import { tr } from '../../../common/texts/i18n.ts';
 import type { DialogContent } from '../kit/dialog-view.tsx';
 import type { Act, Toast } from '../kit/notices.ts';
 import type { Drafts, DraftsOptions } from './drafts/drafts.ts';
-import type { RoomChange, ShownLive, Snapshot } from './live-feed.ts';
+import type { LiveChange, ShownLive, Snapshot } from './live-feed.ts';
 import { modeOf } from './stored-choices.ts';
 
 /** A page is made when it is first shown, and lives as long as the window; its views only while it is in view. */
@@ -33,7 +33,7 @@ export interface LivePageContext extends RoomFacts {
    * `run` for a change of settings. It waits for the changes before it, and a function is given the settings as they left
    * them: the way to change a list or a map that is sent whole.
    */
-  change(patch: RoomChange, notice?: Notice<unknown>): Promise<boolean>;
+  change(patch: LiveChange, notice?: Notice<unknown>): Promise<boolean>;
   /** Ends when a snapshot that was asked for after this call is drawn. */
   refresh(): Promise<void>;
   /** Draws the page and its dialogs again, for what they keep outside their views. */

@@ -17,7 +17,7 @@ export type Snapshot = LiveSnapshot & WidgetLinks;
 export type SessionSnapshot = Exclude<Snapshot, { session: null }>;
 
 /** A change of settings, or the way to make it from the room as the changes before it have left it. */
-export type RoomChange = RoomLivePatch | ((config: RoomLiveConfig, snapshot: Snapshot) => RoomLivePatch);
+export type LiveChange = RoomLivePatch | ((config: RoomLiveConfig, snapshot: Snapshot) => RoomLivePatch);
 
 /** A room, and what the live side knew of it. */
 export interface ShownLive {

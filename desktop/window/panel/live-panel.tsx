@@ -13,7 +13,7 @@ import { isGiftPad } from '../model/gift-board-model.ts';
 import { pageTimers } from '../playback/heard-time.ts';
 import { type LivePage, type LivePageContext, roomFacts } from './context.ts';
 import { Drafts } from './drafts/drafts.ts';
-import { LiveFeed, type RoomChange, type Snapshot } from './live-feed.ts';
+import { type LiveChange, LiveFeed, type Snapshot } from './live-feed.ts';
 import { PAGES } from './pages.ts';
 import { Faults } from './parts/faults.tsx';
 
@@ -113,7 +113,7 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     },
   };
 
-  function setRoom(roomId: string, change: RoomChange): Promise<unknown> {
+  function setRoom(roomId: string, change: LiveChange): Promise<unknown> {
     return changes.run(async () => {
       if (typeof change !== 'function') return live.setRoom(roomId, change);
       // The snapshot on screen may be older than the change before this one.

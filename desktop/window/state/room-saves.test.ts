@@ -93,7 +93,7 @@ test('a save that waits for a room that gets locked sends nothing', async () => 
   const { state, saves, log } = openRoom();
   const first = saves.saveRoom({ name: 'Phòng A' });
   const second = saves.saveRoom({ name: 'Phòng B' });
-  first.then(() => state.forgetRoom('sample'));
+  void first.then(() => state.forgetRoom('sample'));
   await assert.rejects(second, { message: 'Hãy mở khóa phòng trước khi lưu.' });
   assert.deepEqual(log, ['save']);
 });

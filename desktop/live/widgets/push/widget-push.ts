@@ -193,7 +193,7 @@ export class WidgetPush {
     // A link that can't be saved comes again with the next answer.
     if (widgetUrl && widgetUrl !== this.choice.widgetUrl(roomId)) quietly(() => this.#keepLink(roomId, widgetUrl));
     this.#picturesAnswered(roomId, server, answer, state);
-    if (missing) this.#uploadPictures(roomId, pictures);
+    if (missing) void this.#uploadPictures(roomId, pictures);
     return { pictures: missing !== null, skins };
   }
 

@@ -5,13 +5,13 @@ import { tr } from '../../../../common/texts/i18n.ts';
 import { wholeOf } from '../../kit/controls.ts';
 import type { Toast } from '../../kit/notices.ts';
 import type { Timers } from '../../playback/heard-time.ts';
-import type { LiveFeed, RoomChange, ShownLive, Snapshot } from '../live-feed.ts';
+import type { LiveChange, LiveFeed, ShownLive, Snapshot } from '../live-feed.ts';
 import { createSaver, type Mark, type Saver, type SaverOptions } from './saver.ts';
 
 /** What drafts need of the panel. */
 export interface DraftHost {
   feed: Pick<LiveFeed, 'shown' | 'refresh' | 'whenFresh'>;
-  setRoom(roomId: string, change: RoomChange): Promise<unknown>;
+  setRoom(roomId: string, change: LiveChange): Promise<unknown>;
   toast: Toast;
   redraw(): void;
   /** What has the focus. */
@@ -28,7 +28,7 @@ export interface DraftOptions<Value> {
   /** The saved settings, as the page edits them. A change replaces one whole field of this record. */
   stored(snapshot: Snapshot): Value;
   /** What is sent for them; raises the sentence for the MC when they can't be saved. The room may be gone by now. */
-  patch(value: Value, snapshot: Snapshot, dancers: readonly Dancer[]): RoomChange;
+  patch(value: Value, snapshot: Snapshot, dancers: readonly Dancer[]): LiveChange;
   /** The notice after a save, translated. */
   saved?: string;
   /** They belong to the phần chơi in use of this mode: a save names it, and waits while a round of the mode runs. */
@@ -111,7 +111,7 @@ export class Drafts {
   }
 
   /** Sends what waits and then this change, also when the room is left meanwhile. False: what waited could not be saved. */
-  sendAfter(roomId: string, change: RoomChange): Promise<boolean> {
+  sendAfter(roomId: string, change: LiveChange): Promise<boolean> {
     const sent = this.flush().then(async (isSaved) => {
       if (isSaved) await this.#host.setRoom(roomId, change);
       return isSaved;
@@ -250,7 +250,7 @@ export class Draft<Value extends object> {
   }
 
   /** The change, meant for the phần chơi that is in use now and for no other. */
-  forPreset(change: RoomChange): RoomChange {
+  forPreset(change: LiveChange): LiveChange {
     const { preset } = this.#options;
     if (!preset) return change;
     const presetFor = { mode: preset, id: this.#presetId };

@@ -3,7 +3,7 @@ import { tr } from '../../../../common/texts/i18n.ts';
 import { confirmDialog } from '../../kit/dialog.ts';
 import type { LivePageContext } from '../context.ts';
 import { DROPPED_WITH_ROOM, type Draft, type DraftOptions, type Drafts } from '../drafts/drafts.ts';
-import type { RoomChange } from '../live-feed.ts';
+import type { LiveChange } from '../live-feed.ts';
 import { storedSwitch } from '../stored-choices.ts';
 
 /** One switch for all mode pages. */
@@ -34,7 +34,7 @@ export class ModeEdits<Settings extends object> {
   }
 
   /** Sends a change after the unsaved ones; answers whether it was made. */
-  change(change: RoomChange, notice?: string): Promise<boolean> {
+  change(change: LiveChange, notice?: string): Promise<boolean> {
     const made = this.#change(change, notice);
     this.#lastChange = made;
     return made;
@@ -57,7 +57,7 @@ export class ModeEdits<Settings extends object> {
     return true;
   }
 
-  async #change(change: RoomChange, notice?: string): Promise<boolean> {
+  async #change(change: LiveChange, notice?: string): Promise<boolean> {
     const { ctx, drafts } = this;
     const roomId = ctx.getRoomId();
     const mayAsk = drafts.saver.dirty() && (!autoSave.get() || this.settings.held);

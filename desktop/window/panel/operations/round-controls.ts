@@ -22,7 +22,7 @@ const UNDER_WAY: Readonly<Record<Exclude<GameFormat, 'giai'>, string>> = {
 };
 
 /** What the MC chooses or types before she presses a button. */
-export interface Entry {
+export interface EntryField {
   field: string;
   label: string;
   /** Without them it is a number. */
@@ -32,7 +32,7 @@ export interface Entry {
 }
 
 /** A text stands between the controls. */
-export type RowItem = Control | Entry | string;
+export type RowItem = Control | EntryField | string;
 
 export interface ControlBlock {
   /** In place of the head, when nothing can be played here now. */
@@ -126,7 +126,7 @@ function plainControls(
     };
   }
 
-  const duration: Entry = {
+  const duration: EntryField = {
     field: 'round-duration',
     label: tr('Thời lượng vòng'),
     options: roundDurationOptions().map(([seconds, label]) => [String(seconds), label]),
@@ -402,7 +402,7 @@ function entry(
   label: string,
   options?: Options<string>,
   proposed?: string,
-): Entry {
+): EntryField {
   const key = `${field} ${step}`;
   const wanted = stage.entered.get(key) ?? proposed ?? '';
   const value = !options || options.some(([id]) => id === wanted) ? wanted : (options[0]?.[0] ?? '');

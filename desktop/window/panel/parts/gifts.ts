@@ -4,7 +4,7 @@ import { GAMEPLAY_MAX, type GameplayGift } from '../../../../common/live/sticker
 import { tr } from '../../../../common/texts/i18n.ts';
 import { giftOwners } from '../../model/own-gifts.ts';
 import type { LivePageContext, RoomFacts } from '../context.ts';
-import type { RoomChange } from '../live-feed.ts';
+import type { LiveChange } from '../live-feed.ts';
 import { openGiftPicker } from './gift-picker.tsx';
 import { groupSize } from './source-sizes.ts';
 import type { WidgetLink } from './widget-links.tsx';
@@ -26,7 +26,7 @@ export function specialGiftName(ctx: Pick<RoomFacts, 'giftInfo'>, { giftId, name
  * Lets the MC choose the room's special gifts, and answers the change; null when there is none to make. A gift that was
  * special before keeps its settings.
  */
-export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Promise<RoomChange | null> {
+export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Promise<LiveChange | null> {
   const { config } = ctx.snap();
   // The snapshot has no price for a gift that this PC has never received.
   let offered: readonly GiftInfo[] = ctx.snap().catalog;
@@ -50,7 +50,7 @@ export async function pickSpecialGifts(ctx: LivePageContext, hint: string): Prom
   });
 }
 
-export function removeSpecialGift(giftId: string): RoomChange {
+export function removeSpecialGift(giftId: string): LiveChange {
   return ({ gameplayGifts }) => ({ gameplayGifts: gameplayGifts.filter((gift) => gift.giftId !== giftId) });
 }
 

@@ -72,7 +72,8 @@ test('a phần chơi is added and put in use, dragged, renamed and deleted', asy
   await page.keyboard.press('Enter');
   const card = page.locator('.preset[aria-pressed="true"]', { hasText: 'PK độiDuel Dance' });
   await card.waitFor();
-  await page.setViewportSize({ width: 1920, height: 900 });
+  // All cards stand side by side, however many games there are.
+  await page.setViewportSize({ width: 3840, height: 900 });
   await card.dragTo(page.locator('[data-preset="m-sticker"]'), { targetPosition: { x: 80, y: 10 } });
   await until(async () => (await names())[1] === 'PK đội');
 
