@@ -33,7 +33,14 @@ async function openWindow() {
 
 test('the MC picks the song of a big gift while others come in', async () => {
   const { window, bigGift } = await openWindow();
+  await window.evaluate(() => {
+    for (const { id, lists } of page.fake.data.rooms[0]!.dancers) lists.s60[0]!.assetId = `song of ${id}`;
+    page.fake.push();
+  });
+  const isReady = (song: string) =>
+    window.waitForFunction((id) => page.fake.callsOf('loadAsset').some(([loaded]) => loaded === id), song);
   await bigGift({ dancerIds: ['dancer-2'], units: 2 });
+  await isReady('song of dancer-2');
   await bigGift({ giftId: '2', giftName: '<b>Cá voi</b>', special: 'Nhảy đôi', dancerIds: ['dancer-1'] });
   await window.click('#perform-queue');
   const rows = window.locator('.perform li');
@@ -43,6 +50,9 @@ test('the MC picks the song of a big gift while others come in', async () => {
   );
   assert.match((await rows.nth(1).textContent()) ?? '', /<b>Cá voi<\/b>.*Cho: Nhảy đôi · Thảo My/);
 
+  await rows.nth(1).getByText('Chọn bài…').click();
+  await isReady('song of dancer-1');
+  await window.getByText('‹ Danh sách chờ').click();
   await rows.first().getByText('Chọn bài…').click();
   const song = window.locator('.perform .own button').first();
   await song.focus();
