@@ -149,6 +149,7 @@ function Cells({ editor, contestant, dancerOptions }: RowProps) {
         {...draft.typed(contestant.seed, (typed) => changed({ seed: Number(typed) || 0 }))}
       />
       <Select
+        ofPeople
         field="contestant-dancer"
         aria-label={tr('Dancer của phòng')}
         options={dancerOptions}
