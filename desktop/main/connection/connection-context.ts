@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
-import type { RoomAccess as AccessEpoch, Asset, LibrarySnapshot } from '../../../common/room/library.ts';
-import { RoomAccess } from '../access/room-access.ts';
+import type { Asset, LibrarySnapshot, RoomAccess } from '../../../common/room/library.ts';
+import { RoomVault } from '../access/room-vault.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
@@ -62,11 +62,11 @@ export class ConnectionContext {
   readonly directory: string;
   readonly library: LocalLibrary;
   readonly imports: LocalImports;
-  readonly roomVault: RoomAccess;
+  readonly roomVault: RoomVault;
 
   readonly roomSessions = new Map<string, RoomSession>();
   /** The newest password epoch known of each room. */
-  readonly accessCatalog = new Map<string, AccessEpoch>();
+  readonly accessCatalog = new Map<string, RoomAccess>();
   /** Raised by every lock: whatever was asked for before it gives up. */
   accessGeneration = 0;
 
@@ -96,7 +96,7 @@ export class ConnectionContext {
     // With the same server connected again, an import under way must not write over what is kept from now on.
     const isSameFolder = previous?.directory === this.directory;
     this.imports = isSameFolder ? previous.imports : new LocalImports({ rootDir: this.importsDirectory });
-    this.roomVault = new RoomAccess({ filename: join(this.directory, 'room-access.json') });
+    this.roomVault = new RoomVault({ filename: join(this.directory, 'room-access.json') });
   }
 
   get importsDirectory(): string {

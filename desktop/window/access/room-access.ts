@@ -15,13 +15,13 @@ export interface RoomAccessLinks {
   showPads(): void;
 }
 
-export interface RoomAccess extends Area {
+export interface AccessArea extends Area {
   /** Offers to set, change or remove the password of the open room. */
   managePassword(): Promise<void>;
 }
 
 /** The password of the open room: asking for it, changing it, and locking the room by hand. */
-export function createRoomAccess(desk: Desk, { lockRoom, refresh, showPads }: RoomAccessLinks): RoomAccess {
+export function createRoomAccess(desk: Desk, { lockRoom, refresh, showPads }: RoomAccessLinks): AccessArea {
   const { studio, state, act } = desk;
   const roomsDialog = byId('rooms-dialog', HTMLDialogElement);
   const status = byId('password-state');

@@ -58,7 +58,7 @@ const queues = new Map<string, Chain>();
  * wrong answers so far and the recovery codes used here. It never holds a password or a recovery code, and a file that
  * can't be read is left as it is.
  */
-export class RoomAccess {
+export class RoomVault {
   readonly #filename: string;
   readonly #queue: Chain;
   readonly #now: () => number;

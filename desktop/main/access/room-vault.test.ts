@@ -6,7 +6,7 @@ import { type TestContext, test } from 'node:test';
 import { makeRoom } from '../../../common/room/room-rules.ts';
 import { passwordAuth } from '../../../server/passwords.ts';
 import { offlineVerifier } from '../../../server/room-access.ts';
-import { RoomAccess } from './room-access.ts';
+import { RoomVault } from './room-vault.ts';
 
 const MINUTE = 60_000;
 
@@ -15,7 +15,7 @@ async function setUp(t: TestContext) {
   t.after(() => rm(folder, { recursive: true }));
   const filename = join(folder, 'rooms', 'room-access.json');
   const clock = { now: 1_700_000_000_000 };
-  const open = () => new RoomAccess({ filename, now: () => clock.now });
+  const open = () => new RoomVault({ filename, now: () => clock.now });
   return { folder, filename, clock, open };
 }
 
@@ -95,7 +95,7 @@ test('a file that can not be trusted is refused and left as it is', async (t) =>
     assert.equal(await readFile(filename, 'utf8'), text);
   }
   await mkdir(join(folder, 'kho'));
-  await assert.rejects(new RoomAccess({ filename: join(folder, 'kho') }).has('mot', 2), {
+  await assert.rejects(new RoomVault({ filename: join(folder, 'kho') }).has('mot', 2), {
     code: 'ROOM_ACCESS_CORRUPT',
   });
 });
