@@ -72,8 +72,8 @@ export const about: readonly Entry[] = [
   ],
   [
     'Giữ chữ, gõ số rồi thả chữ để phát; nhả phím khi đang nhập nội dung.',
-    'Hold the letter, type the number, release the letter to play; keys are free while you type text.',
-    '按住字母，输入数字，再松开字母即可播放；输入文字时自动释放快捷键。',
+    'Hold the letter, type the number, release the letter to play; shortcuts pause while you type text.',
+    '按住字母，输入数字，再松开字母即可播放；输入文字时快捷键自动暂停。',
   ],
   [
     'Cửa sổ điều khiển nổi, nút dừng tất cả và tùy chọn mở cùng Windows.',

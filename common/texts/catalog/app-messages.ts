@@ -37,7 +37,7 @@ export const appMessages: readonly Entry[] = [
   // File dialogs
   ['Chọn ảnh thí sinh', "Choose a contestant's picture", '选择选手照片'],
   ['Chọn ảnh cho Khung hồ sơ', 'Choose a picture for Profile cards', '选择资料卡图片'],
-  ['Lưu báo cáo phiên (Excel)', 'Save session report (Excel)', '保存场次报告（Excel）'],
+  ['Lưu báo cáo phiên (Excel)', 'Save session report (Excel)', '保存场次报表（Excel）'],
   ['Chọn thư mục bộ hình', 'Choose a picture pack folder', '选择图片包文件夹'],
   ['Chọn ảnh thay vào bộ hình', 'Choose replacement pictures for the pack', '选择用于替换的图片'],
   ['Chọn ảnh khung', 'Choose frame pictures', '选择边框图片'],
@@ -112,7 +112,7 @@ export const appMessages: readonly Entry[] = [
   ],
   [
     'Ảnh không phải {0} như đuôi tệp.',
-    'The picture is not a {0}, as its extension says.',
+    'The picture is not a {0}, although its extension says so.',
     '图片不是扩展名所示的 {0} 格式。',
   ],
   ['Ảnh quá lớn (tối đa {0}).', 'The picture is too large ({0} at most).', '图片过大（最大 {0}）。'],
@@ -159,7 +159,7 @@ export const appMessages: readonly Entry[] = [
   ['Cần khóa chủ quản trị.', 'The owner key is required.', '需要管理员密钥。'],
   ['Phiên quá lớn.', 'The session is too large.', '场次数据过大。'],
   ['Mã phiên không khớp.', 'The session ID does not match.', '场次 ID 不匹配。'],
-  ['Không tìm thấy báo cáo.', 'Report not found.', '找不到报告。'],
+  ['Không tìm thấy báo cáo.', 'Report not found.', '找不到报表。'],
   ['Không tìm thấy phiên.', 'Session not found.', '找不到场次。'],
 ];
 

@@ -18,7 +18,7 @@ export const boards: readonly Entry[] = [
   ['{0} ô · {1} âm thanh', 'Pads: {0} · with audio: {1}', '{0} 个按钮 · {1} 个音频'],
   ['Thay âm “{0}” ở ô này?', 'Replace the audio “{0}” on this pad?', '替换此按钮上的音频“{0}”？'],
   ['Đã gán {0} âm vào ô.{1}{2}', 'Assigned {0} audio files to pads.{1}{2}', '已为按钮分配 {0} 个音频。{1}{2}'],
-  ['Đã thêm {0} bài và lưu trên PC.', 'Added {0} tracks and saved them on this PC.', '已添加 {0} 首曲目并保存到本机。'],
+  ['Đã thêm {0} bài và lưu trên PC.', 'Tracks added and saved on this PC: {0}.', '已添加 {0} 首曲目并保存到本机。'],
   ['Không tìm thấy âm thanh.', 'Audio not found.', '找不到音频。'],
   ['Chưa có âm thanh trong mục này.', 'No audio here yet.', '此处还没有音频。'],
   ['Riêng trên PC', 'Only on this PC', '仅本机'],
@@ -56,7 +56,7 @@ export const boards: readonly Entry[] = [
   ['Đã lưu {0} tệp trên PC.{1}', 'Files saved on this PC: {0}.{1}', '已在本机保存 {0} 个文件。{1}'],
   [
     'Đã lưu {0} âm thanh của phòng trên máy này.',
-    "Saved {0} of the room's audio files on this computer.",
+    'Room audio files saved on this computer: {0}.',
     '已在本机保存房间的 {0} 个音频。',
   ],
   ['Đã tạo phòng.', 'Room created.', '房间已创建。'],
@@ -407,7 +407,7 @@ export const boards: readonly Entry[] = [
   ['Bấm Lưu phím để áp dụng.', 'Click Save keys to apply.', '点击“保存快捷键”以应用。'],
   ['Phím này đã được gán cho {0}.', 'This key is already used by {0}.', '此快捷键已分配给{0}。'],
   ['Đã lưu {0} trên PC.', 'Saved {0} on this PC.', '已在本机保存 {0}。'],
-  ['Đã xóa gán phím.', 'Key cleared.', '快捷键分配已清除。'],
+  ['Đã xóa gán phím.', 'Key cleared.', '快捷键已清除。'],
   [
     'Đang tắt đầu ra. Chọn một thiết bị trước khi thử âm.',
     'The output is off. Choose a device before testing the sound.',

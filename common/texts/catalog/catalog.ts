@@ -112,7 +112,8 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
  * | phiếu | votes | 票 |
  * | mức (Solo) | level | 等级 |
  * | hồi sinh | revive | 复活 |
- * | anchor, chủ phòng | anchor | 主播 |
+ * | chủ phòng (whose account is live) | host | 主播 |
+ * | người xem đã gắn, đã liên kết | linked viewers | 已绑定的观众 |
  * | người xem, người dùng | viewer | 观众 |
  * | widget | widget | 挂件 |
  * | thu quà | collect gifts | 接收礼物 |
@@ -147,7 +148,8 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
  * | vạch đi tiếp | cut line | 晋级线 |
  * | mẫu (of a tournament) | template | 模板 |
  * | idol | guest | 嘉宾 |
- * | Dancer | dancer | 舞者 |
+ * | gắn idol | link a guest | 关联嘉宾 |
+ * | Dancer, anchor, chủ phòng (the room's Dancers) | dancer | 舞者 |
  * | Khung hồ sơ, thẻ | Profile cards, card | 资料卡, 卡片 |
  * | khung | frame | 边框 |
  * | tấm chữ | name plate | 铭牌 |
@@ -158,5 +160,16 @@ export const entries: readonly (readonly [source: string, texts: Texts])[] = [
  * | ảnh tham khảo | reference picture | 参考图 |
  * | máy chủ widget | widget server | 挂件服务器 |
  * | widget đám mây | cloud widgets | 云挂件 |
+ * | chip, thẻ (on the operations page) | chip | 标签 |
+ * | phím điều khiển phần mềm, phím chức năng | app control key | 应用控制快捷键 |
+ * | xóa gán, xóa phím tắt | clear key, shortcut | 清除快捷键 |
+ * | báo cáo | report | 报表 |
+ * | nhóm, Group | group | 团体 |
+ * | khách ảo | virtual viewers | 虚拟观众 |
+ * | bậc (of a pack); mức (big gifts) | tier; level | 阶; 档 |
+ * | hiệu ứng, kiểu (special gifts) | effect, style | 特效, 样式 |
+ * | người tải | uploader | 上传者 |
+ * | lượt cao nhất | best turn | 单回合最高分 |
+ * | mục tiêu (of a turn) | target | 目标 |
  */
 export const catalog: ReadonlyMap<string, Texts> = new Map(entries);

@@ -39,7 +39,7 @@ export const dancers: readonly Entry[] = [
     '按键可不设。留空则使用鼠标；如需使用，请选择独立的 A–Z 字母。例如：按住 A，输入 12，再松开 A。',
   ],
   ['Chữ phím tắt (tùy chọn)', 'Shortcut letter (optional)', '快捷键字母（可选）'],
-  ['Màu nhóm', 'Group color', '分组颜色'],
+  ['Màu nhóm', 'Color', '颜色'],
   ['Chọn ảnh từ PC…', 'Choose picture from PC…', '从电脑选择图片…'],
   ['Bỏ ảnh', 'Remove picture', '移除图片'],
   ['← Đưa lên trước', '← Move earlier', '← 前移'],
@@ -94,8 +94,8 @@ export const dancers: readonly Entry[] = [
   ],
   [
     'Thêm tên, màu và chữ phím tắt, rồi kéo các tệp âm thanh từ PC vào nhóm.',
-    'Add a name, a color and a shortcut letter, then drag audio files from the PC into the group.',
-    '添加名称、颜色和快捷键字母，然后将电脑中的音频文件拖入分组。',
+    'Add a name, a color and a shortcut letter, then drag audio files from the PC onto the dancer.',
+    '添加名称、颜色和快捷键字母，然后将电脑中的音频文件拖到舞者上。',
   ],
   // Dialogs
   ['Quản lý dancer', 'Manage dancers', '管理舞者'],

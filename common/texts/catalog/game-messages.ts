@@ -209,7 +209,7 @@ export const gameMessages: readonly Entry[] = [
   [
     'Không đọc được thí sinh nào. Dán các dòng Tên | Mã | Đội | Điểm đầu vào.',
     'No contestants were found. Paste lines of Name | Code | Team | Starting points.',
-    '未识别到选手。请按“姓名 | 编号 | 队伍 | 初始积分”逐行粘贴。',
+    '未识别到选手。请按“名称 | 编号 | 队伍 | 初始积分”逐行粘贴。',
   ],
   ['Thi công hội (vòng 1–3)', 'Guild rounds 1–3', '公会赛（第 1–3 轮）'],
   ['Một vòng solo, Top 3', 'Solo round, top 3', '单轮个人赛，取前 3 名'],

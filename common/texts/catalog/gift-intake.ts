@@ -14,7 +14,7 @@ export const giftIntake: readonly Entry[] = [
   ['PC đang thu quà cho phòng khác', 'This PC is collecting gifts for another room', '本机正在为其他房间接收礼物'],
   ['Đang kết nối…', 'Connecting…', '正在连接…'],
   ['Đang thu quà @{0}', 'Collecting gifts @{0}', '正在接收礼物 @{0}'],
-  ['{0} Thử lại sau {1} giây.', '{0} Retry in {1}s.', '{0} {1} 秒后重试。'],
+  ['{0} Thử lại sau {1} giây.', '{0} Retry in {1}s.', '{0}将在 {1} 秒后重试。'],
   ['Mất kết nối.', 'Connection lost.', '连接已断开。'],
   ['Đã dừng: {0}', 'Stopped: {0}', '已停止：{0}'],
   ['Chưa thu quà', 'Not collecting gifts', '未接收礼物'],

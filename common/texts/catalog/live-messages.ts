@@ -7,7 +7,7 @@ export const liveMessages: readonly Entry[] = [
   [
     'Không nhận được dữ liệu, kết nối bị coi là đã chết.',
     'No data is coming in, so the connection was dropped.',
-    '未收到数据，连接已视为断开。',
+    '未收到数据，视为连接已断开。',
   ],
   ['Hết thời gian giữ kết nối.', 'The connection timed out.', '连接已超时。'],
   ['Kết nối đạt giới hạn 8 giờ.', 'The connection reached its 8-hour limit.', '连接已达到 8 小时上限。'],
@@ -56,7 +56,7 @@ export const liveMessages: readonly Entry[] = [
   [
     'Nhóm này đang có phiên thu quà chưa kết thúc.',
     'This group still has an open session.',
-    '该团队还有未结束的场次。',
+    '该团体还有未结束的场次。',
   ],
   ['Không tìm thấy phiên thu quà.', 'Gift session not found.', '找不到该场次。'],
   ['Phiên thu quà đã kết thúc.', 'The session has ended.', '本场已结束。'],
@@ -133,7 +133,7 @@ export const liveMessages: readonly Entry[] = [
   ],
   [
     'Không tìm thấy bản ghi này trong các buổi live đã ghi.',
-    'This recording is not among the recorded lives.',
+    "This recording was not found among this PC's recordings.",
     '在已记录的直播中找不到这条记录。',
   ],
   [
@@ -148,7 +148,7 @@ export const liveMessages: readonly Entry[] = [
   ],
   ['Phòng này không có lượt chạy thử nào.', 'This room has no test run.', '此房间没有正在进行的试运行。'],
   ['Chỉ phát lại bản ghi mới tạm dừng được.', 'Only a replay can be paused.', '只有回放可以暂停。'],
-  ['Số khách ảo', 'Simulated viewers', '模拟观众数'],
+  ['Số khách ảo', 'Virtual viewers', '虚拟观众数'],
   ['Quà mỗi phút', 'Gifts per minute', '每分钟礼物数'],
   ['Bình luận mỗi phút', 'Comments per minute', '每分钟评论数'],
   ['Lượt thích mỗi phút', 'Likes per minute', '每分钟点赞数'],
@@ -211,13 +211,13 @@ export const liveMessages: readonly Entry[] = [
     'A special gift must last 0 to 3600 seconds.',
     '特殊礼物时长须在 0 至 3600 秒之间。',
   ],
-  ['Hiệu ứng của quà đặc biệt không hợp lệ.', 'Invalid effect for the special gift.', '特殊礼物的效果无效。'],
+  ['Hiệu ứng của quà đặc biệt không hợp lệ.', 'Invalid effect for the special gift.', '特殊礼物的特效无效。'],
   ['Chỗ hiện của quà đặc biệt không hợp lệ.', 'Invalid placement for the special gift.', '特殊礼物的显示位置无效。'],
   ['Độ sáng của quà đặc biệt không hợp lệ.', 'Invalid brightness for the special gift.', '特殊礼物的亮度无效。'],
   [
     'Kiểu hiệu ứng của quà đặc biệt không hợp lệ.',
     'Invalid effect style for the special gift.',
-    '特殊礼物的效果样式无效。',
+    '特殊礼物的样式无效。',
   ],
   [
     'Giao diện widget Quà đặc biệt không hợp lệ.',
@@ -277,13 +277,13 @@ export const liveMessages: readonly Entry[] = [
     '“什么算作表演”的设置无效。',
   ],
   ['Cài đặt biểu diễn không hợp lệ.', 'Invalid performance setting.', '表演设置无效。'],
-  ['Cài đặt thể thức không hợp lệ.', 'Invalid mode setting.', '模式设置无效。'],
+  ['Cài đặt thể thức không hợp lệ.', 'Invalid format setting.', '赛制设置无效。'],
   ['Cài đặt widget tự ẩn không hợp lệ.', 'Invalid auto-hide settings for the widget.', '挂件的自动隐藏设置无效。'],
   ['Ẩn khi biểu diễn không hợp lệ.', 'Invalid setting for hiding during a performance.', '“表演时隐藏”设置无效。'],
   [
     'Ẩn khi chạy thể thức khác không hợp lệ.',
-    'Invalid setting for hiding during another mode.',
-    '“其他模式进行时隐藏”设置无效。',
+    'Invalid setting for hiding during another format.',
+    '“进行其他赛制时隐藏”设置无效。',
   ],
   ['Kiểu ẩn không hợp lệ.', 'Invalid hiding style.', '隐藏方式无效。'],
   // Extras

@@ -102,7 +102,7 @@ export const mainProcess: readonly Entry[] = [
   [
     'Chọn âm thanh đã nhập trên PC để chia sẻ.',
     'Choose audio imported on this PC to share.',
-    '请选择已导入本机的音频进行共享。',
+    '请选择已导入本机的音频进行分享。',
   ],
   ['Không tìm thấy âm thanh cục bộ.', 'Local audio not found.', '找不到本地音频。'],
   [
@@ -248,8 +248,8 @@ export const mainProcess: readonly Entry[] = [
   ['Bấm để phát', 'Click to play', '点击播放'],
   [
     'Phím {0} trùng với phím chức năng {1}. Hãy đổi chữ Dancer hoặc phím chức năng trong Cài đặt.',
-    'The key {0} clashes with the command key {1}. Change the dancer letter or the command key in Settings.',
-    '按键 {0} 与功能快捷键 {1} 冲突。请更改舞者字母，或在“设置”中更改功能快捷键。',
+    'The key {0} clashes with the app control key {1}. Change the dancer letter, or the control key in Settings.',
+    '按键 {0} 与应用控制快捷键 {1} 冲突。请更改舞者字母，或在“设置”中更改该快捷键。',
   ],
   ['Phòng không còn tồn tại.', 'The room no longer exists.', '房间已不存在。'],
   ['Hãy mở khóa phòng trước khi lưu.', 'Unlock the room before saving.', '请先解锁房间再保存。'],

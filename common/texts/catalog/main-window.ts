@@ -98,7 +98,7 @@ export const mainWindow: readonly Entry[] = [
     '设置将在下次播放时生效。原文件不会改变。',
   ],
   ['Gỡ ô', 'Remove pad', '移除按钮'],
-  ['Lưu chỉnh sửa', 'Save', '保存编辑'],
+  ['Lưu chỉnh sửa', 'Save', '保存更改'],
   // Rooms, connection and passwords
   ['Thêm phòng live', 'Add live room', '添加直播间'],
   ['Tên phòng', 'Room name', '房间名称'],

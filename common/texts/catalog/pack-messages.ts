@@ -32,7 +32,7 @@ export const packMessages: readonly Entry[] = [
   [
     'Nhập tên người tải (1–60 ký tự).',
     "Enter the uploader's name (1–60 characters).",
-    '请输入上传人姓名（1–60 个字符）。',
+    '请输入上传者姓名（1–60 个字符）。',
   ],
   ['Chọn tối đa {0} ảnh mỗi lần.', 'Choose at most {0} pictures at a time.', '每次最多选择 {0} 张图片。'],
   // Importing and removing a pack
@@ -238,7 +238,7 @@ export const packMessages: readonly Entry[] = [
   [
     'tiers (số bậc) phải là số nguyên từ 1 đến 7.',
     'tiers must be a whole number from 1 to 7.',
-    'tiers（档位数）须为 1 至 7 的整数。',
+    'tiers（阶数）须为 1 至 7 的整数。',
   ],
   ['layers cần từ 1 đến 64 lớp.', 'layers must list 1 to 64 layers.', 'layers 须包含 1 至 64 个图层。'],
   ['Tên lớp không hợp lệ: {0}.', 'Invalid layer name: {0}.', '图层名称无效：{0}。'],

@@ -102,7 +102,7 @@ export const panelGifts: readonly Entry[] = [
   ],
   [
     'Quà đặc biệt không tính riêng cho Dancer nào. Mặc định chia đều cho mọi Dancer đang trên sân (như Quà Group cũ). Quà dưới 10.000 💎 vào lưới Sticker (hiệu ứng nhẹ), quà lớn hơn vào widget Quà đặc biệt (hiệu ứng mạnh); chữ, cách tính điểm, chỗ hiện, đếm ngược, hiệu ứng và giao diện widget đổi ở trang Chế độ Sticker.',
-    "A special gift belongs to no one dancer. By default it is split evenly among all dancers on stage (like the old group gifts). Gifts under 10,000 💎 go to the sticker grid (soft effect), bigger ones to the Special gifts widget (strong effect); change the text, points, place, countdown, effect and the widget's look on the Sticker Dance page.",
+    "A special gift doesn't belong to any one dancer. By default it is split evenly among all dancers on stage (like the old group gifts). Gifts under 10,000 💎 go to the sticker grid (soft effect), bigger ones to the Special gifts widget (strong effect); change the text, points, place, countdown, effect and the widget's look on the Sticker Dance page.",
     '特殊礼物不专属于任何舞者，默认由场上所有舞者平分（同原来的团体礼物）。低于 10,000 💎 的礼物显示在贴纸网格（柔和特效），更贵的显示在特殊礼物挂件（强烈特效）；文字、计分方式、显示位置、倒计时、特效和挂件外观可在“贴纸舞”页面更改。',
   ],
   ['Chưa có quà đặc biệt', 'No special gifts yet', '还没有特殊礼物'],
@@ -116,7 +116,7 @@ export const panelGifts: readonly Entry[] = [
   ['Chưa ai nhảy', 'Nobody is dancing', '无人跳舞时'],
   [
     'Có quà là phát ngay một bài 15s đã gán cho Dancer đó.',
-    "A gift at once plays one of that dancer's 15s tracks.",
+    "A gift immediately plays one of that dancer's 15s tracks.",
     '收到礼物即播放该舞者的一首 15s 曲目。',
   ],
   ['Chính Dancer đang nhảy được tặng tiếp', 'More gifts for the same dancer', '正在跳的舞者又收到礼物'],
@@ -146,14 +146,14 @@ export const panelGifts: readonly Entry[] = [
   ['Quà lớn tới', 'A big gift arrives', '收到大礼物'],
   [
     'Phát tiếng hiệu ứng của mức giá, báo cho MC và xếp vào danh sách Chờ biểu diễn ở thanh dưới. Quà lớn không tự phát nhạc 15s.',
-    "Its level's sound plays, the MC is told, and it joins “To perform” in the bar below. A big gift doesn't start a 15s track.",
+    "The sound of its price level plays, the MC is notified, and the gift joins “To perform” in the bar below. A big gift doesn't start a 15s track.",
     '播放对应价位的音效，提醒 MC，并加入底栏的“待表演”列表。大礼物不会自动播放 15s 曲目。',
   ],
   ['Khi bật lặp', 'With looping on', '开启循环时'],
   [
     'Tiếng hiệu ứng phát lặp lại tới khi MC chọn bài biểu diễn (tối đa 3 phút). Trong lúc đó quà 15s không tự phát nhạc, tới khi bài biểu diễn hết. MC bấm Dừng (■) là tắt tiếng lặp, rồi chọn nhạc tay được.',
-    'The sound repeats until the MC picks a performance track (3 minutes at most). From then until the performance ends, 15s gifts start no music. Stop (■) ends the loop, and the MC can choose music by hand.',
-    '音效循环播放，直到 MC 选好表演曲目（最长 3 分钟）。此后直到表演结束，15s 礼物不会自动播放音乐。MC 点击停止（■）即可关闭循环，再手动选曲。',
+    'The sound repeats until the MC picks a performance track (3 minutes at most). Meanwhile, and until the performance ends, 15s gifts start no music. Stop (■) ends the loop, and the MC can choose music by hand.',
+    '音效循环播放，直到 MC 选好表演曲目（最长 3 分钟）。在此期间直到表演结束，15s 礼物不会自动播放音乐。MC 点击停止（■）即可关闭循环，再手动选曲。',
   ],
   ['Đang nhạc 15s', 'During a 15s track', '正在播放 15s 曲目'],
   [
@@ -170,7 +170,7 @@ export const panelGifts: readonly Entry[] = [
   ['Mức chưa chọn âm', 'A level without a sound', '该档未选音效'],
   [
     'Chỉ báo cho MC. Nhạc đang phát giữ nguyên.',
-    'The MC is told, and the music plays on.',
+    'The MC is only notified. The music plays on.',
     '仅提醒 MC。当前音乐继续播放。',
   ],
   ['Bài biểu diễn', 'Performance track', '表演曲目'],
@@ -269,7 +269,7 @@ export const panelGifts: readonly Entry[] = [
   ['Không phát bù', "Don't catch up", '不补播'],
   [
     'Hết bài thì phát nhạc 15s của Dancer được tặng sau cùng',
-    "Then play the last gifted dancer's 15s tracks",
+    'Then play 15s tracks for whoever got the last gift',
     '结束后播放最后收到礼物的舞者的 15s 曲目',
   ],
   [

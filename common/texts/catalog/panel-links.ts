@@ -42,7 +42,7 @@ export const panelLinks: readonly Entry[] = [
   ['Phòng chưa có liên kết đám mây.', 'This room has no cloud link yet.', '房间还没有云端链接。'],
   [
     'Liên kết của phòng (thêm ?view=… theo widget; mỗi trang có nút Sao chép sẵn)',
-    "The room's link (add ?view=… for a widget; each page has a ready Copy button)",
+    "The room's link (add ?view=… for a widget, or use the Copy button on its page)",
     '房间链接（按挂件添加 ?view=…；各页面都有现成的“复制”按钮）',
   ],
   ['Đổi liên kết…', 'Change link…', '更换链接…'],

@@ -21,8 +21,8 @@ export const panelModes: readonly Entry[] = [
   // The modes' pages
   [
     'Chưa ai trong hàng Duel. Bấm Thêm tất cả hoặc chọn từng anchor.',
-    'Nobody in the Duel queue yet. Click Add all or choose anchors one by one.',
-    '攻守擂队列中还没有人。请点击“全部添加”或逐个选择主播。',
+    'Nobody in the Duel queue yet. Click Add all or choose dancers one by one.',
+    '攻守擂队列中还没有人。请点击“全部添加”或逐个选择舞者。',
   ],
   [
     'Thứ tự lên sân: số 1 giữ sân trước, số 2 thách đấu đầu tiên; người thắng giữ sân, người thua xếp cuối hàng.',
@@ -38,7 +38,7 @@ export const panelModes: readonly Entry[] = [
   ],
   [
     'Người thắng giữ sân, người thua xếp cuối hàng chờ. Quà riêng và người xem đã gắn đi theo Dancer đang trên sân.',
-    'The winner holds the stage, the loser goes to the end of the queue. Exclusive gifts and bound viewers follow the dancer on stage.',
+    'The winner holds the stage, the loser goes to the end of the queue. Exclusive gifts and linked viewers follow the dancer on stage.',
     '胜者守擂，败者排到队尾。专属礼物和已绑定的观众跟随场上的舞者。',
   ],
   ['Bỏ khỏi danh sách', 'Remove from the list', '从列表中移除'],
@@ -47,7 +47,7 @@ export const panelModes: readonly Entry[] = [
     'This room has no active dancers. Add or show dancers on the Dancer board.',
     '房间还没有在岗的舞者。请在舞者音板添加或显示舞者。',
   ],
-  ['Bảng xếp hạng anchor', 'Anchor ranking', '主播排行榜'],
+  ['Bảng xếp hạng anchor', 'Dancer ranking', '舞者排行榜'],
   ['Bảng rank tối giản', 'Minimal ranking', '简洁排行榜'],
   ['Bảng thả tim (Tapping rank)', 'Likes ranking', '点赞榜'],
   [
@@ -92,8 +92,8 @@ export const panelModes: readonly Entry[] = [
   ['Tự lưu', 'Auto-save', '自动保存'],
   [
     'Chưa ai trong danh sách Multi-PK. Bấm Thêm tất cả hoặc chọn từng anchor.',
-    'Nobody in the Multi-PK list yet. Click Add all or choose anchors one by one.',
-    '多人PK名单中还没有人。请点击“全部添加”或逐个选择主播。',
+    'Nobody in the Multi-PK list yet. Click Add all or choose dancers one by one.',
+    '多人PK名单中还没有人。请点击“全部添加”或逐个选择舞者。',
   ],
   [
     'Các vị trí đầu lên sân trước (theo Số vị trí). Muốn xoay người, đổi thứ tự trước lượt sau.',
@@ -103,7 +103,7 @@ export const panelModes: readonly Entry[] = [
   ['Widget chính (Multi-PK)', 'Main widget (Multi-PK)', '主挂件（多人PK）'],
   [
     'Người dẫn đầu duy nhất được phóng to kèm vương miện trên widget. Quà riêng và người xem đã gắn đi theo Dancer ở vị trí đó.',
-    'A sole leader is enlarged and crowned on the widget. Exclusive gifts and bound viewers follow the dancer in that place.',
+    'A sole leader is enlarged and crowned on the widget. Exclusive gifts and linked viewers follow the dancer in that place.',
     '唯一的领先者会在挂件上放大并戴上皇冠。专属礼物和已绑定的观众跟随该位置的舞者。',
   ],
   ['(lỗi) {0}', '(broken) {0}', '（已损坏）{0}'],
@@ -283,7 +283,7 @@ export const panelModes: readonly Entry[] = [
   ['Kết thúc lượt ngay khi đạt', 'End the turn at once', '达成后立即结束回合'],
   ['Xếp hạng theo', 'Rank by', '排名依据'],
   ['Tổng điểm các lượt', 'Total of all turns', '各回合总分'],
-  ['Lượt cao nhất', 'Best turn', '最高回合'],
+  ['Lượt cao nhất', 'Best turn', '单回合最高分'],
   ['Số dòng trên widget', 'Rows on the widget', '挂件显示行数'],
   ['Hiện điểm trên bảng xếp hạng', 'Show points in the ranking', '在排行榜上显示积分'],
   [

@@ -1,7 +1,7 @@
 import type { Entry } from './entry.ts';
 
 export const panelTestRun: readonly Entry[] = [
-  ['Tức thì', 'Instant', '瞬间'],
+  ['Tức thì', 'Instant', '即时'],
   ['Phòng khác đang phát lại {0}', 'Another room is replaying {0}', '其他房间正在回放 {0}'],
   ['Đang phát lại {0}', 'Replaying {0}', '正在回放 {0}'],
   ['{0}/{1} quà', '{0}/{1} gifts', '{0}/{1} 个礼物'],
@@ -63,7 +63,7 @@ export const panelTestRun: readonly Entry[] = [
   ['Phát lại buổi đã ghi', 'Replay a recording', '回放直播记录'],
   [
     'Các buổi live PC này đã ghi khi thu quà thật, mới nhất ở trên.',
-    'The lives this PC recorded while collecting real gifts, newest first.',
+    'The live streams this PC recorded while collecting real gifts, newest first.',
     '本机接收真实礼物时记录的直播，最新的在上。',
   ],
   ['Tải lại', 'Reload', '重新加载'],

@@ -21,7 +21,7 @@ export const panelTournament: readonly Entry[] = [
     "This turn won't count; the contestant is proposed again.",
     '本回合不计成绩；将建议该选手重新上场。',
   ],
-  ['Công bố {0} người đi tiếp', 'Publish {0} advancing', '公布 {0} 人晋级'],
+  ['Công bố {0} người đi tiếp', 'Publish ({0} advancing)', '公布 {0} 人晋级'],
   ['Quay lại chặng', 'Back to the stage', '返回赛段'],
   ['Kết thúc giải', 'End tournament', '结束比赛'],
   ['Sang chặng sau →', 'Next stage →', '下一赛段 →'],

@@ -23,7 +23,7 @@ export const settings: readonly Entry[] = [
     '适用于音效控制快捷键和悬浮窗。■ 按钮始终停止全部音频。',
   ],
   ['Khi bấm ô mới', 'When another pad is played', '点击新按钮时'],
-  ['Dừng ô trước, phát ô mới', 'Stop the current one, play the new one', '停止之前的按钮，播放新按钮'],
+  ['Dừng ô trước, phát ô mới', 'Stop the current one, play the new one', '停止上一个音效，播放新的'],
   ['Cho phép hiệu ứng phát chồng', 'Let effects overlap', '允许音效叠加播放'],
   [
     'Nhạc nền có danh sách riêng, có thể phát cùng hiệu ứng.',
@@ -72,7 +72,7 @@ export const settings: readonly Entry[] = [
   ['Bật phím tắt', 'Turn on shortcuts', '开启快捷键'],
   ['Phím điều khiển phần mềm', 'App control keys', '应用控制快捷键'],
   ['Lưu phím', 'Save keys', '保存快捷键'],
-  ['Xóa gán', 'Clear key', '清除分配'],
+  ['Xóa gán', 'Clear key', '清除快捷键'],
   [
     'Hỗ trợ phím đơn như A, 1, F3 hoặc tổ hợp Ctrl+1, Ctrl+Shift+A. Nên dùng tổ hợp để tránh trùng với OBS và phần mềm khác.',
     'Single keys such as A, 1 or F3 work, and combinations such as Ctrl+1 or Ctrl+Shift+A. Combinations are safer: they rarely clash with OBS and other software.',
@@ -141,7 +141,7 @@ export const settings: readonly Entry[] = [
   ['Tự giảm khi phát hiệu ứng', 'Duck automatically for effects', '播放音效时自动压低'],
   ['Nhạc nền nhường hiệu ứng', 'Music gives way to effects', '背景音乐为音效让路'],
   ['Tự giảm nhạc trong khi hiệu ứng đang phát', 'Duck the music while effects play', '播放音效时自动压低音乐'],
-  ['Âm lượng nhạc còn lại', 'Remaining music volume', '剩余音乐音量'],
+  ['Âm lượng nhạc còn lại', 'Music volume while ducked', '压低后的音乐音量'],
   [
     'Nhạc trở lại sau khi tất cả hiệu ứng kết thúc, tạm dừng hoặc dừng.',
     'The music comes back when all effects have ended, paused or stopped.',
@@ -160,7 +160,7 @@ export const settings: readonly Entry[] = [
   ['Nhạc còn lại khi nói', 'Music volume while speaking', '说话时的音乐音量'],
   ['Ngưỡng nhận giọng', 'Voice threshold', '人声阈值'],
   ['Giảm ngưỡng nếu giọng nói nhỏ.', 'Lower the threshold for a quiet voice.', '声音较小时，请调低阈值。'],
-  ['Thời gian nhạc trở lại', 'Delay before the music returns', '音乐恢复时间'],
+  ['Thời gian nhạc trở lại', 'Time for the music to return', '音乐恢复时间'],
   ['Nhanh · 0,3 giây', 'Fast · 0.3 seconds', '快 · 0.3 秒'],
   ['Vừa · 0,7 giây', 'Medium · 0.7 seconds', '中 · 0.7 秒'],
   ['Chậm · 1,2 giây', 'Slow · 1.2 seconds', '慢 · 1.2 秒'],
