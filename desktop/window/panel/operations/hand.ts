@@ -25,18 +25,25 @@ export function useHand(): Hand {
     const { activeElement } = document;
     return activeElement instanceof HTMLSelectElement && cards.current?.contains(activeElement) ? activeElement : null;
   };
+  const isBusyAbove = (list: HTMLSelectElement | null) =>
+    Boolean(list && quietly(() => list.matches(':open')) !== false) || document.querySelector('dialog[open]') !== null;
   const letGo = () => {
     clearTimeout(hand.timer);
-    hand.isAiming = false;
     const list = hand.isByPointer ? focusedList() : null;
-    // A list that was opened and closed again without a choice keeps the focus, and would stop the log for good.
-    if (list && quietly(() => list.matches(':open')) === false) list.blur();
-    else if (list) hand.timer = window.setTimeout(letGo, AIMING_MS);
+    // In an open list or a dialog the pointer has left the page, but she is still at work in the card it came from.
+    if (isBusyAbove(list)) {
+      hand.timer = window.setTimeout(rest, AIMING_MS);
+      return;
+    }
+    // A list that was closed again without a choice keeps the focus, and would stop the log for good.
+    list?.blur();
+    hand.isAiming = false;
     redraw();
   };
   const rest = () => {
     // Who has scrolled down the log reads, however still her hand is.
-    if (hand.card?.querySelector('.gift-rows')?.scrollTop) hand.timer = window.setTimeout(rest, AIMING_MS);
+    const isReading = hand.card?.matches(':hover') && hand.card.querySelector('.gift-rows')?.scrollTop;
+    if (isReading) hand.timer = window.setTimeout(rest, AIMING_MS);
     else letGo();
   };
   const aim = ({ target }: Event) => {
@@ -61,9 +68,7 @@ export function useHand(): Hand {
       onWheel: aim,
       onPointerLeave: ({ pointerType }: PointerEvent) => {
         // A finger leaves with every touch.
-        if (pointerType === 'touch') return;
-        hand.card = null;
-        letGo();
+        if (pointerType !== 'touch') letGo();
       },
       onPointerDown: (event: PointerEvent) => {
         hand.isByPointer = true;
