@@ -45,12 +45,20 @@ test('when a pad has ended over the music, the bar works on the music', async ()
   await window.click('#music-play');
   await isInState('playing');
 
-  // Its own end, and not the seek bar, leads to the next song.
-  const bar = window.locator('#music-progress');
-  await bar.evaluate((slider: HTMLInputElement) => {
-    slider.value = slider.max;
-    slider.dispatchEvent(new Event('change', { bubbles: true }));
-  });
-  await window.waitForFunction(() => document.querySelector<HTMLInputElement>('#music-progress')!.valueAsNumber < 900);
+  // The song of a minute goes on where the bar was pressed, and at its right end it ends as by itself: it starts anew.
+  const bar = (await window.locator('#music-progress').boundingBox())!;
+  const isAt = (from: number, to: number) =>
+    window.waitForFunction(
+      ([least, most]) => {
+        const [minutes, seconds] = document.querySelector('#music-time')!.textContent!.split(' ')[0]!.split(':');
+        const at = Number(minutes) * 60 + Number(seconds);
+        return at >= least! && at <= most!;
+      },
+      [from, to],
+    );
+  await window.mouse.click(bar.x + bar.width / 2, bar.y + bar.height / 2);
+  await isAt(28, 40);
+  await window.mouse.click(bar.x + bar.width - 1, bar.y + bar.height / 2);
+  await isAt(0, 10);
   await isInState('playing');
 });

@@ -46,9 +46,11 @@ export function createPlaybackBar(
   byId('music-prev').addEventListener('click', () => act(() => buttons.step(-1)));
   byId('stop-all').addEventListener('click', () => act(() => run('__stop_all')));
   progress.addEventListener('change', () => {
+    // Before the bar follows the sound, and leaves where the hand has put it.
+    const share = progress.valueAsNumber / 1000;
     const { duration } = follow(engine.status);
     // At the very end a sound would be dropped, and nothing would follow it.
-    const position = Math.max(0, Math.min((progress.valueAsNumber / 1000) * duration, duration - LAST_SEC));
+    const position = Math.max(0, Math.min(share * duration, duration - LAST_SEC));
     if (transport.current(engine.status) === 'effects') engine.seekEffects(position);
     else engine.seekMusic(position);
   });
