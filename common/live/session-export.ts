@@ -1,3 +1,6 @@
+/** How many Dancers a report can name. */
+export const EXPORTED_DANCERS = 200;
+
 /** A whole live session, as a PC hands it to the central reports. Times are milliseconds since the epoch. */
 export interface SessionExport {
   format: 1;

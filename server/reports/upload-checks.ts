@@ -1,5 +1,5 @@
 import { fail } from '../../common/http-error.ts';
-import type { SessionExport } from '../../common/live/session-export.ts';
+import { EXPORTED_DANCERS, type SessionExport } from '../../common/live/session-export.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
 import { isRecord, isWhole } from '../../common/record-checks.ts';
 
@@ -63,7 +63,7 @@ const sessionExport = record({
     startedAt: time,
     endedAt: orNull(time),
   }),
-  dancers: list(record({ id: dancerId, name: text(80) }), 200),
+  dancers: list(record({ id: dancerId, name: text(80) }), EXPORTED_DANCERS),
   gifts: list(() => true, 500_000),
   rounds: list(record({ id, number: integer(1), mode: text(20), startedAt: time, endedAt: orNull(time) }), 10_000),
   adjustments: list(adjustment, 100_000),

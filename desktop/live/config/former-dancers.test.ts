@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { everyDancer } from '../../../common/live/live-config.ts';
+import { EXPORTED_DANCERS } from '../../../common/live/session-export.ts';
 import { DANCERS, openGameRoom, ROOM } from '../testing/game-room.ts';
 
 test('a Dancer who rests or is gone keeps her name and her points in results', (t) => {
@@ -19,4 +21,8 @@ test('a Dancer who rests or is gone keeps her name and her points in results', (
 
   room.set({ roster: [...others, { id: 'binh', name: 'Bình' }] });
   assert.equal(room.view().duel?.challenger?.name, 'Bình');
+
+  for (let id = 0; id < 200; id++) room.set({ roster: [{ id: `d${id}`, name: `D${id}` }] });
+  const left = everyDancer(room.set({ roster: [] })).map(({ id }) => id);
+  assert.deepEqual([left.length <= EXPORTED_DANCERS - 24, left.at(-1)], [true, 'd199']);
 });

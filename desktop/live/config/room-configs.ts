@@ -68,7 +68,8 @@ export class RoomConfigs {
     if (patch.presetFor !== undefined) presetCheck(this.presetState(roomId), patch.presetFor);
     const current = this.roomConfig(roomId);
     const next = { ...changeSections(patch, current), ...changeBindings(patch, current) };
-    next.formerDancers = withoutRoster(next.roster, [...current.roster, ...next.formerDancers]);
+    const known = [...current.formerDancers, ...current.roster, ...next.formerDancers];
+    next.formerDancers = withoutRoster(next.roster, known);
     // A newcomer under the id of one who was removed would have her points too.
     if (patch.giai !== undefined) next.giai = normalizeGiai(patch.giai, current.giai, this.#spentIds(roomId));
     const stored = config.rooms.get(roomId) ?? NOTHING_STORED;

@@ -6,14 +6,16 @@ import {
   type IdolReceiver,
   type RosterEntry,
 } from '../../../../common/live/live-config.ts';
+import { EXPORTED_DANCERS } from '../../../../common/live/session-export.ts';
 import { isHexColor, isRecord } from '../../../../common/record-checks.ts';
 import { isLedgerId, isText, layOver, oneOf, refuse } from '../../checks.ts';
 
 /** The colour of a Dancer without one. */
 export const DANCER_COLOR = '#2989ed';
 
-/** A room has at most 24 Dancers, and some leave and come over the years. */
-const KEPT_FORMER = 500;
+const MOST_DANCERS = 24;
+/** A report names them beside the roster, and a longer one would be refused for ever. */
+const KEPT_FORMER = EXPORTED_DANCERS - MOST_DANCERS;
 
 /** Adds to those whom a room remembers, or gives them a new name. */
 export function normalizeFormerDancers(value: unknown, current: readonly RosterEntry[] = []): RosterEntry[] {
@@ -22,19 +24,14 @@ export function normalizeFormerDancers(value: unknown, current: readonly RosterE
 
 /** Remembers everybody but those who are there, under the name and colour that each had last. */
 export function withoutRoster(roster: readonly RosterEntry[], known: readonly RosterEntry[]): RosterEntry[] {
-  return latest(known).filter(({ id }) => !roster.some((dancer) => dancer.id === id));
+  return latest(known.filter(({ id }) => !roster.some((dancer) => dancer.id === id)));
 }
 
 function latest(dancers: readonly RosterEntry[]): RosterEntry[] {
-  const byId = new Map<string, RosterEntry>();
-  for (const dancer of dancers) {
-    byId.delete(dancer.id);
-    byId.set(dancer.id, dancer);
-  }
-  return [...byId.values()].slice(-KEPT_FORMER);
+  return [...new Map(dancers.map((dancer) => [dancer.id, dancer])).values()].slice(-KEPT_FORMER);
 }
 
-export function normalizeRoster(value: unknown, maximum = 24): RosterEntry[] {
+export function normalizeRoster(value: unknown, maximum = MOST_DANCERS): RosterEntry[] {
   const refusal = 'Danh sách Dancer không hợp lệ.';
   if (!Array.isArray(value) || value.length > maximum) refuse(refusal);
   return value.map((dancer: unknown) => {
