@@ -60,9 +60,12 @@ export class LedgerAudience {
     const uniqueId = spokenText(told.uniqueId, 80) ?? known?.uniqueId ?? null;
     const nickname = spokenText(told.nickname, 120) ?? known?.nickname ?? null;
     const pictureUrl = spokenText(told.pictureUrl, 2000) ?? known?.pictureUrl ?? null;
-    const nameChanged = known?.uniqueId !== uniqueId || known.nickname !== nickname;
     const pictureChanged = known?.pictureUrl !== pictureUrl;
-    if (known && !nameChanged && !pictureChanged) return { changed: false, idol: known };
+    if (known?.uniqueId === uniqueId && known.nickname === nickname && !pictureChanged)
+      return { changed: false, idol: known };
+    // A name that is learnt only now makes nobody else of her.
+    const isOther = (before: string | null, now: string | null) => before !== null && before !== now;
+    const nameChanged = !known || isOther(known.uniqueId, uniqueId) || isOther(known.nickname, nickname);
     this.#store
       .sql('INSERT OR REPLACE INTO idols VALUES (?, ?, ?, ?, ?)')
       .run(memberId, uniqueId, nickname, pictureUrl, at);

@@ -54,6 +54,12 @@ test("an idol whose name fits one Dancer is paired before her gift is booked; th
     [5, 5, 5],
     'their earlier gifts follow',
   );
+
+  // The MC takes her off: that her account is learnt only now makes her nobody else.
+  const { 71: _, ...others } = snapshot.config.receivers;
+  live.rooms.setRoomConfig('phong', { receivers: others });
+  say('WebcastMemberMessage', { user: { userId: '71', uniqueId: 'lan.2k', nickname: '✨ Lan ✨' } });
+  assert.deepEqual(live.rooms.roomConfig('phong').receivers, others);
 });
 
 test('an idol of a test gift is learnt, and paired only where the MC allows it', (t) => {
