@@ -4,7 +4,7 @@ import { openTestPage } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/kit.page.ts');
 /** A form whose saves last until `answer` is called, and never change what it is given. */
-declare const form: { told: unknown[]; draw(text: string): void; answer(): void };
+declare const form: { told: unknown[]; save(value: unknown): Promise<void>; draw(text: string): void; answer(): void };
 
 const { page: browser, close } = await openTestPage('desktop/window/testing/kit.page.ts');
 after(close);
@@ -34,7 +34,7 @@ await browser.evaluate(() => {
   const answer = () => {
     for (const resolve of waiting.splice(0)) resolve();
   };
-  Object.assign(globalThis, { form: { told, draw, answer } });
+  Object.assign(globalThis, { form: { told, save, draw, answer } });
   draw('cũ');
 });
 
@@ -56,4 +56,33 @@ test('what the MC enters stays through redraws and while it is saved, and goes w
 
   await browser.evaluate(() => form.answer());
   assert.deepEqual(await shown(), ['khác', '1', false]);
+});
+
+test('a list of people names the chosen one at once, over its own text', async () => {
+  await browser.evaluate(() => {
+    const options = [
+      ['an', 'Ngọc Anh'],
+      ['my', 'Thảo My'],
+    ] as const;
+    const list = page.h(page.Select<string>, { ofPeople: true, options, value: 'an', onChange: form.save });
+    page.render(list, document.body);
+  });
+  const shownName = () => browser.locator('.person').textContent();
+  assert.equal(await shownName(), 'Ngọc Anh');
+  await browser.selectOption('select', 'my');
+  assert.equal(await shownName(), 'Thảo My');
+  await browser.evaluate(() => form.answer());
+  assert.equal(await shownName(), 'Ngọc Anh');
+});
+
+test('a gift’s picture that didn’t load isn’t tried again in the next line', async () => {
+  const draw = (key: string) =>
+    browser.evaluate((place) => {
+      const icon = page.h(page.GiftIcon, { key: place, src: 'data:image/png;base64,AAAA', name: 'Rose' });
+      page.render(icon, document.body);
+      return document.querySelectorAll('img').length;
+    }, key);
+  assert.equal(await draw('first'), 1);
+  await browser.waitForSelector('.fallback');
+  assert.equal(await draw('second'), 0);
 });

@@ -8,3 +8,4 @@ export * from '../kit/elements.ts';
 export * from '../kit/format.ts';
 export * from '../kit/notices.ts';
 export * from '../kit/person-name.tsx';
+export { GiftIcon } from '../kit/views.tsx';
