@@ -93,11 +93,11 @@ export class Giai implements RoundFormat {
   giaiUndo(roomId: string): void {
     this.#endTurn(this.#run(roomId, ['turn', 'between', 'ready']).state);
     const { state, turns } = this.#run(roomId);
-    const { roundId, performer } = turns.at(-1) ?? refuse('Chặng này chưa có lượt nào để hoàn tác.');
+    const { roundId, performer, name } = turns.at(-1) ?? refuse('Chặng này chưa có lượt nào để hoàn tác.');
     this.#save(
       roomId,
       { ...state, phase: 'between', current: null, voids: [...state.voids, roundId] },
-      `Hoàn tác lượt · ${this.#name(roomId, performer)} (không tính lượt đó)`,
+      `Hoàn tác lượt · ${this.#name(roomId, performer, name)} (không tính lượt đó)`,
     );
   }
 
@@ -246,8 +246,7 @@ export class Giai implements RoundFormat {
     if (!state) return;
     const id = contestantOf(round);
     const { total } = turnScore(this.#core.ledger.boards.receivedTimelines(sessionId)(round, contestantKey(id)), null);
-    const name = this.#contestant(roomId, id)?.name ?? contestantName(round) ?? id;
-    const line = `Lượt kết thúc · ${name} · ${POINTS.format(total)} điểm`;
+    const line = `Lượt kết thúc · ${this.#name(roomId, id, contestantName(round))} · ${POINTS.format(total)} điểm`;
     this.#save(roomId, { ...state, phase: 'between' }, line);
   }
 
@@ -286,8 +285,9 @@ export class Giai implements RoundFormat {
     return this.#setup(roomId).contestants.find(({ id }) => id === contestantId);
   }
 
-  #name(roomId: string, contestantId: string): string {
-    return this.#contestant(roomId, contestantId)?.name ?? contestantId;
+  /** `before`: what she was called in her turn, should she have left the list. */
+  #name(roomId: string, contestantId: string, before = contestantId): string {
+    return this.#contestant(roomId, contestantId)?.name ?? before;
   }
 }
 
