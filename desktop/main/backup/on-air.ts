@@ -4,7 +4,7 @@ import type { LiveService } from '../../live/live-service.ts';
 const PAUSE_MS = 6 * 3_600_000;
 
 /** Whether a real live is being captured, or was not long ago. After its end a capture goes on looking for it. */
-export function isOnAir({ capture, ledger }: Pick<LiveService, 'capture' | 'ledger'>, now = Date.now()): boolean {
+export function isOnAir({ capture, ledger }: Pick<LiveService, 'capture' | 'ledger'>, now: number): boolean {
   if (capture.status().state === 'connected') return true;
   return ledger.sessions
     .openSessions()

@@ -78,7 +78,7 @@ export async function startLiveSide({
 
   const backup = new DailyBackup({
     profile: profileDir,
-    busy: () => isOnAir(live),
+    busy: () => isOnAir(live, live.timers.now()),
     version: packageVersion,
   });
   backup.start();
@@ -97,6 +97,7 @@ export async function startLiveSide({
     losses: () =>
       losses(
         {
+          connection: connections.unreadFile,
           config: live.config.setAside,
           ledger: live.damagedLedger,
           imports: connections.current.imports.setAside,
