@@ -23,7 +23,9 @@ test('with its files cut in half the app plays sounds and says what is wrong', a
   });
   await first.quit();
   const damaged = ['live/ledger.sqlite', 'rooms/local/imports/imports.json', 'local-server/live-reports.sqlite'];
-  for (const file of damaged) await halve(join(profileDir, file));
+  const connection = join(profileDir, 'connection.json');
+  for (const file of [connection, ...damaged.map((file) => join(profileDir, file))]) await halve(file);
+  const half = await readFile(connection);
   const halfWritten = join(profileDir, 'rooms/local/assets/a.audio.0123.tmp');
   await writeFile(halfWritten, 'half a sound');
 
@@ -36,6 +38,8 @@ test('with its files cut in half the app plays sounds and says what is wrong', a
   });
   assert.ok(bytes > 0);
   assert.ok(!existsSync(halfWritten));
+  assert.ok(faults.shift()?.includes(connection));
+  assert.deepEqual(await readFile(connection), half, 'it may be the way to a company');
   assert.equal(faults.length, damaged.length);
   for (const [index, file] of damaged.entries()) {
     const aside = /cất ở (.+\.hong)\. /.exec(faults[index] ?? '')?.[1] ?? '';

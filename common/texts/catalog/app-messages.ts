@@ -78,10 +78,11 @@ export const appMessages: readonly Entry[] = [
     '此电脑的统计数据已损坏，已移至 {0}。备份位于 {1}。',
   ],
   [
-    'Tệp kết nối {0} bị hỏng và được giữ nguyên. Hãy chép lại tệp từ bản sao lưu trong {1}, hoặc xóa tệp để kết nối lại.',
-    'The connection file {0} is damaged and was left untouched. Copy it back from a backup in {1}, or delete it to connect anew.',
-    '连接文件 {0} 已损坏，未作改动。请从 {1} 中的备份复制该文件，或删除它后重新连接。',
+    'Không đọc được tệp kết nối {0}: đang dùng các phòng của riêng PC. Hãy đóng ứng dụng rồi chép lại tệp từ bản sao lưu trong {1}, hoặc xóa tệp để kết nối lại.',
+    "The connection file {0} can't be read: the PC's own rooms are in use. Close the app and copy the file back from a backup in {1}, or delete it to connect anew.",
+    '无法读取连接文件 {0}：正在使用此电脑自己的房间。请关闭应用，从 {1} 中的备份复制该文件，或删除它后重新连接。',
   ],
+  ['Không đọc được tệp kết nối.', "The connection file can't be read.", '无法读取连接文件。'],
   [
     'Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở {0}.',
     'The live settings file was damaged: keys, settings and OBS links have to be set up again. The old file was moved to {0}.',

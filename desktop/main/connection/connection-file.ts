@@ -3,10 +3,8 @@ import { join } from 'node:path';
 import { Chain } from '../../../common/chain.ts';
 import { isMissing } from '../../../common/node/missing-file.ts';
 import { patiently, replaceFile } from '../../../common/node/replace-file.ts';
-import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Secrets } from '../../shell/shell.ts';
-import { backupFolder } from '../backup/backup-folder.ts';
 
 /** The connection settings. Members of other versions are kept. */
 export interface ConnectionConfig {
@@ -23,7 +21,6 @@ export const isLocal = ({ mode }: ConnectionConfig): boolean => !mode || mode ==
 /** `connection.json` of the profile. The token in it is encrypted for the current user. */
 export class ConnectionFile {
   readonly #path: string;
-  readonly #backups: string;
   readonly #secrets: Secrets;
   readonly #writes = new Chain();
   /** Settings that couldn't be read may be those of a company: only new ones may take their place. */
@@ -31,23 +28,24 @@ export class ConnectionFile {
 
   constructor(profileDir: string, secrets: Secrets) {
     this.#path = join(profileDir, 'connection.json');
-    this.#backups = backupFolder(profileDir);
     this.#secrets = secrets;
   }
 
-  /** A token that can't be decrypted reads as none. A damaged file fails: it may hold the way to a company's rooms. */
+  /** Its path, while it holds settings that couldn't be read. */
+  get unread(): string | undefined {
+    return this.#isUnread ? this.#path : undefined;
+  }
+
+  /** A file that can't be read, or is damaged, reads as none; so does a token that can't be decrypted. */
   async read(): Promise<{ config: ConnectionConfig; token: string }> {
-    const text = await patiently(() => readFile(this.#path, 'utf8')).catch((error: unknown) => {
+    let stored: unknown;
+    try {
+      stored = JSON.parse(await patiently(() => readFile(this.#path, 'utf8')));
+      this.#isUnread = !isRecord(stored);
+    } catch (error) {
       this.#isUnread = !isMissing(error);
-      return '';
-    });
-    if (!text) return { config: {}, token: '' };
-    const stored: unknown = quietly(() => JSON.parse(text));
-    if (!isRecord(stored)) {
-      throw new Error(
-        `Tệp kết nối ${this.#path} bị hỏng và được giữ nguyên. Hãy chép lại tệp từ bản sao lưu trong ${this.#backups}, hoặc xóa tệp để kết nối lại.`,
-      );
     }
+    if (!isRecord(stored)) return { config: {}, token: '' };
     const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
     const config = {
       ...stored,

@@ -28,11 +28,6 @@ test('settings keep what other versions wrote, and the token only encrypted', as
   assert.equal(stored.token, '');
   await other.save(stored.config, stored.token);
   assert.equal((await new ConnectionFile(folder, testSecrets).read()).token, TOKEN);
-
-  await writeFile(path, '{');
-  await assert.rejects(new ConnectionFile(folder, testSecrets).read(), ({ message }: Error) => {
-    return message.includes(path) && message.includes(join(folder, 'sao-luu'));
-  });
 });
 
 test('settings that a virus scanner holds at the start are waited for', async (t) => {
@@ -57,11 +52,12 @@ test('settings that could not be read are replaced only by a new choice of serve
   const path = join(folder, 'connection.json');
   await symlink('connection.json', path); // leads to itself: reading it fails
   const file = new ConnectionFile(folder, testSecrets);
-  assert.deepEqual(await file.read(), { config: {}, token: '' });
+  assert.deepEqual([await file.read(), file.unread], [{ config: {}, token: '' }, path]);
   await file.save({ mode: 'local' }, TOKEN);
   assert.ok((await lstat(path)).isSymbolicLink());
   await file.save({ mode: 'company' }, TOKEN, { isNew: true });
   assert.match(await readFile(path, 'utf8'), /"company"/);
+  assert.equal(file.unread, undefined);
 });
 
 test('each refusal of a server has its sentence', async () => {

@@ -17,6 +17,11 @@ export class Connections {
     return this.#current;
   }
 
+  /** The file of the settings, while they couldn't be read: this PC may belong to a company. */
+  get unreadFile(): string | undefined {
+    return this.#file.unread;
+  }
+
   /** Hears when another server has become the current one. Answers how to stop that. */
   onReplaced(listener: () => void): () => void {
     this.#listeners.add(listener);

@@ -1,5 +1,7 @@
 /** Where the files lie now that were damaged at this start; undefined for those that were whole. */
-export interface SetAside {
+export interface DamagedFiles {
+  /** Stays in its place. */
+  connection: string | undefined;
   config: string | undefined;
   ledger: string | undefined;
   imports: string | undefined;
@@ -7,8 +9,10 @@ export interface SetAside {
 }
 
 /** What the MC is told of them for as long as the app runs. `backups`: the folder of the daily backup. */
-export function losses({ config, ledger, imports, reports }: SetAside, backups: string): string[] {
+export function losses({ connection, config, ledger, imports, reports }: DamagedFiles, backups: string): string[] {
   const sentences = [
+    connection &&
+      `Không đọc được tệp kết nối ${connection}: đang dùng các phòng của riêng PC. Hãy đóng ứng dụng rồi chép lại tệp từ bản sao lưu trong ${backups}, hoặc xóa tệp để kết nối lại.`,
     ledger && `Sổ quà cũ bị hỏng và được cất ở ${ledger}. Quà được ghi vào sổ mới. Bản sao lưu nằm trong ${backups}.`,
     imports &&
       `Thay đổi chưa chia sẻ của các phòng và danh sách âm thanh đã nhập bị hỏng. Tệp cũ được cất ở ${imports}. Bản sao imports.json của từng ngày nằm trong ${backups}.`,

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { hash } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import type { WidgetPicture } from '../../../common/live/widget-push.ts';
 import { testServer, TOKEN as WIDGET_KEY } from '../../../server/testing/serve.ts';
@@ -75,4 +77,19 @@ test('without a cloud its choice means the company’s server, and on a PC that 
   chosen.cloud = true;
   assert.equal(joined?.(), true);
   assert.throws(() => lonely?.(), /chưa được nối với đám mây Tolvrin/);
+});
+
+test('no live goes to the reports of this PC while nobody knows whether it belongs to a company', async (t) => {
+  const profileDir = await makeFolder(t);
+  await writeFile(join(profileDir, 'connection.json'), '{"mode":"comp');
+  const file = new ConnectionFile(profileDir, testSecrets);
+  await file.read();
+  const { connections, requests } = await (await startCompany(t)).openPc();
+  const uplinks = new Uplinks({
+    connections: new Connections(connections.current, file),
+    destination: { widgetCloud: () => false, widgetRelayTarget: () => null },
+    cloud: null,
+  });
+  await assert.rejects(uplinks.sendSession('phien', new Uint8Array()), { message: 'Không đọc được tệp kết nối.' });
+  assert.deepEqual(requests, []);
 });

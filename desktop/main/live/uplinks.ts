@@ -38,7 +38,9 @@ export class Uplinks implements WidgetTransport {
   }
 
   /** Hands a whole session to the central reports; on a PC that works alone, to its own. */
-  sendSession(sessionId: string, json: Uint8Array): Promise<unknown> {
+  async sendSession(sessionId: string, json: Uint8Array): Promise<unknown> {
+    // A live that one server has taken is not sent to the next one.
+    if (this.#connections.unreadFile) throw new Error('Không đọc được tệp kết nối.');
     const { server } = this.#connections.current;
     const options = { timeoutMs: SESSION_TIMEOUT_MS, headers: { 'Content-Type': 'application/json' } };
     return server.request('PUT', `/api/live/sessions/${sessionId}`, json, options);
