@@ -1,9 +1,10 @@
 import { Component } from 'preact';
-import { useCallback, useState } from 'preact/hooks';
+import { useCallback, useRef, useState } from 'preact/hooks';
 import type { LedgerGift } from '../../../../common/live/ledger-records.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Input, Select, Toggle } from '../../kit/control-views.tsx';
 import { confirmDialog } from '../../kit/dialog.ts';
+import { joined } from '../../kit/elements.ts';
 import { clock, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { Empty, GiftIcon, Icon, ownColor } from '../../kit/views.tsx';
@@ -43,7 +44,7 @@ export function GiftLog({
   const live = snapshot.session ? snapshot : null;
   const filter = ctx.dancerById(chosen.dancerId) ? chosen : { ...chosen, dancerId: '' };
   const recent = live?.recent ?? [];
-  const { log, rows, isBehind, showNewest, amend } = useHeldRows(hand, {
+  const { log, isHeld, rows, isBehind, showNewest, amend } = useHeldRows(hand, {
     listed: filterGifts(ctx, recent, filter),
     recent,
     source: JSON.stringify([live?.session.id, filter]),
@@ -56,7 +57,13 @@ export function GiftLog({
       }),
     [ctx],
   );
-  const kept = filter.kind === 'pending' ? [] : rows.filter(({ allocation }) => !allocation).slice(-KEPT_IN_SIGHT);
+  const atEdge = useRef<readonly number[]>([]);
+  if (!isHeld) {
+    const waiting = filter.kind === 'pending' ? [] : rows.filter(({ allocation }) => !allocation);
+    atEdge.current = waiting.slice(-KEPT_IN_SIGHT).map(({ id }) => id);
+  }
+  // One that the MC has just given to somebody stays under her hand: she may have slipped.
+  const kept = rows.filter(({ id }) => atEdge.current.includes(id));
   const pending = live?.received.pendingRecords ?? 0;
 
   return (
@@ -228,7 +235,7 @@ class GiftRow extends Component<GiftRowProps> {
     const { giftId, uniqueId, units, allocation } = gift;
     const name = giftNameOf(ctx, gift);
     return (
-      <tr class={allocation ? undefined : edge ? 'waits kept' : 'waits'} style={edge} data-gift={gift.id}>
+      <tr class={joined(allocation ? '' : 'waits', edge ? 'kept' : '')} style={edge} data-gift={gift.id}>
         <td>{clock(gift.at)}</td>
         <td>
           <div class="sender">

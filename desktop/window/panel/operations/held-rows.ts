@@ -27,6 +27,7 @@ export function useHeldRows(
 
   return {
     log,
+    isHeld,
     rows: hold.rows,
     /** Newer gifts wait to be shown. */
     isBehind: (listed[0]?.id ?? 0) > (hold.rows[0]?.id ?? 0),

@@ -220,6 +220,18 @@ test('waiting gifts are found, shared and split, and a refused choice doesn’t 
   await live.adjust(roomId, AN, 6);
   await untilScores([40, 283, 283]);
   await untilWidget([40, 283, 283]);
+
+  // The row stays at the log's edge as long as her pointer is there.
+  const snapshot = await panel.snapshot();
+  assert(snapshot.session);
+  await live.assign(roomId, snapshot.recent[0]!.id, null);
+  const waiting = page.locator('.gift-rows .kept select');
+  await waiting.hover();
+  await waiting.selectOption(MY);
+  await untilScores([39, 284, 283]);
+  assert.equal(await waiting.count(), 1);
+  await page.mouse.move(0, 0);
+  await waiting.waitFor({ state: 'detached' });
   await endSession();
 });
 
