@@ -32,7 +32,8 @@ export function useHeldRows(
     /** Newer gifts wait to be shown. */
     isBehind: (listed[0]?.id ?? 0) > (hold.rows[0]?.id ?? 0),
     showNewest() {
-      if (log.current?.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
+      const { activeElement } = document;
+      if (activeElement instanceof HTMLElement && log.current?.contains(activeElement)) activeElement.blur();
       log.current?.scrollTo(0, 0);
       hand.letGo();
     },
