@@ -1,3 +1,4 @@
+import type { PresetMode } from '../../common/live/presets.ts';
 import type { ViewKind } from './view.ts';
 import { duel } from './views/duel.ts';
 import { counter } from './views/extras/counter.ts';
@@ -15,7 +16,7 @@ import { sticker } from './views/sticker.ts';
 import { giai } from './views/turns/giai.ts';
 import { tudo } from './views/turns/tudo.ts';
 
-/** The views, by their name in the widget link. */
+/** The views, by their name in the widget link. The operations page shows that of the mode in view. */
 const VIEWS = {
   scores,
   viewers,
@@ -35,7 +36,7 @@ const VIEWS = {
   goal,
   lucky,
   voting,
-} satisfies Record<string, ViewKind>;
+} satisfies Record<string, ViewKind> & Record<Exclude<PresetMode, 'free'>, ViewKind>;
 
 /** The view of this name, else the scores. */
 export function findView(name: string | null): [name: string, view: ViewKind] {

@@ -29,7 +29,9 @@ export function roundLeaders(ledger: GiftLedger, sessionId: string): (round: Led
         const [first, second] = board().filter(({ dancerId }) => Array.isArray(stage) && stage.includes(dancerId));
         return first && first.total !== second?.total ? first : null;
       }
-      default:
+      // Null: a mode of another version.
+      case 'free':
+      case null:
         return board()[0] ?? null;
     }
   };

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
+import { PRESET_MODES } from '../../../common/live/presets.ts';
 import { openPanel } from '../../../scripts/testing/panel.ts';
 import { until } from '../../live/testing/until.ts';
 
@@ -31,7 +32,9 @@ test('in English, no live page shows one of our texts in Vietnamese', async () =
     }
   };
   const pages = await page.$$eval('.st-tab[data-live-page]', (tabs) => tabs.map((tab) => tab.dataset.livePage!));
-  assert.ok(pages.includes('extras'));
+  const ofModes = PRESET_MODES.map((mode) => (mode === 'giai' ? mode : `mode:${mode}`));
+  const withoutTab = ofModes.filter((name) => !pages.includes(name));
+  assert.deepEqual(withoutTab, ['mode:free'], 'the plain round has no settings');
   for (const name of pages) {
     await panel.show(name);
     await readPage();

@@ -1,3 +1,4 @@
+import type { PresetMode } from '../../../common/live/presets.ts';
 import { createAnchorsPage } from './anchors/anchors-page.tsx';
 import type { LivePage, LivePageContext } from './context.ts';
 import { createExtrasPage } from './extras/extras-page.tsx';
@@ -12,8 +13,13 @@ import { createAutoHidePage } from './on-air/on-air-page.tsx';
 import { createOperationsPage } from './operations/operations-page.tsx';
 import { createReportsPage } from './reports/reports-page.tsx';
 
+type CreatePage = (ctx: LivePageContext) => LivePage;
+
+/** Where the MC sets up a mode; the operations page leads there. */
+type ModePage = `mode:${Exclude<PresetMode, 'giai' | 'free'>}`;
+
 /** The live pages, by the `data-live-page` of their tabs. */
-export const PAGES: Readonly<Record<string, (ctx: LivePageContext) => LivePage>> = {
+export const PAGES: Readonly<Record<string, CreatePage> & Record<ModePage, CreatePage>> = {
   operations: createOperationsPage,
   'mode:sticker': createStickerPage,
   'mode:duel': createDuelPage,
