@@ -23,6 +23,8 @@ export interface RoundFormat {
   roundEnded(match: MatchRound): void;
   /** A gift or a bonus was counted in the round that it waits for; a target that is reached may end it. */
   giftCounted?(match: MatchRound): void;
+  /** The books or the room's settings have changed: a match that stands at a result may have another one now. */
+  judgeAgain?(roomId: string): void;
 }
 
 export interface Standing {

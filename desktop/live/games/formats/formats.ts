@@ -1,6 +1,8 @@
 import type { FormatViews, WidgetFormatViews } from '../../../../common/live/format-views.ts';
+import { GAME_FORMATS } from '../../../../common/live/game-settings.ts';
 import type { RoomLiveConfig } from '../../../../common/live/live-config.ts';
 import type { LiveCore } from '../../config/live-core.ts';
+import type { RoundFormat } from '../../session/rounds.ts';
 import { Duel } from './duel/duel.ts';
 import type { FormatParts } from './format-parts.ts';
 import { Giai } from './giai/giai.ts';
@@ -31,8 +33,7 @@ export class Formats {
 
   /** For the matches that stand at a result, after any change of the books or of the room's settings. */
   judgeAgain(roomId: string): void {
-    this.duel.judgeAgain(roomId);
-    this.multipk.judgeAgain(roomId);
+    for (const format of GAME_FORMATS.map((name): RoundFormat => this[name])) format.judgeAgain?.(roomId);
   }
 
   /** The Dancers are called as in `config`. */
