@@ -361,32 +361,42 @@ test('music: ends, waits, repeats and gives way to newer music', async () => {
   ]);
 });
 
-test('music that follows begins with the end of the music before it, and whatever silences it silences both', async () => {
+test('music that is lined up begins with the end of the present one, unless that gets another end', async () => {
   const samples = await browser.page.evaluate(async () => {
     const files = { first: page.tone(0.5, () => 0.4), second: page.tone(0.5, () => 0.2) };
-    const studio = new page.VirtualStudio({ seconds: 3, files });
+    const studio = new page.VirtualStudio({ seconds: 6, files });
     const { engine } = studio;
     engine.setMusicVolume(1);
-    const follow = async (sec: number) => {
+    let goesOn = true;
+    engine.on('musicended', () => {
+      if (goesOn && engine.status.musicAssetId === 'first') void engine.playMusic('second');
+    });
+    const lineUp = async (sec: number) => {
       await studio.until(sec);
       await engine.playMusic('first');
-      await studio.until(sec + 0.3);
-      await engine.playMusic('lost', { follows: true });
-      await engine.playMusic('second', { follows: true });
+      engine.lineUpMusic('lost');
+      engine.lineUpMusic('second');
+      await studio.until(sec + 0.4);
     };
-    await follow(0);
-    await follow(1.5);
-    await studio.until(1.9);
+    await lineUp(0);
+    await lineUp(1.5);
     engine.pauseMusic();
-    await studio.until(2.3);
+    await studio.until(2);
     await engine.resumeMusic();
+    await lineUp(3);
+    engine.seekMusic(0.2);
+    await lineUp(4);
+    engine.setMusicLoop(true);
+    await lineUp(5);
+    goesOn = false;
     return studio.record();
   });
   assert.ok(largestStep(samples) < CLICK);
-  assert.deepEqual(
-    levelsAt(samples, [0.49, 0.51, 0.99, 1.01, 1.89, 1.95, 2.1, 2.31, 2.79, 2.81]),
-    [0.4, 0.2, 0.2, 0, 0.4, 0, 0, 0.2, 0.2, 0],
-  );
+  assert.deepEqual(levelsAt(samples, [0.49, 0.53, 0.99, 1.04]), [0.4, 0.2, 0.2, 0]);
+  assert.deepEqual(levelsAt(samples, [1.89, 1.95, 2.03, 2.09, 2.15, 2.5]), [0.4, 0, 0.4, 0.4, 0.2, 0.2]);
+  assert.deepEqual(levelsAt(samples, [3.39, 3.6, 3.8]), [0.4, 0.4, 0.2]);
+  assert.deepEqual(levelsAt(samples, [4.39, 4.6, 4.9]), [0.4, 0.4, 0.4]);
+  assert.deepEqual(levelsAt(samples, [5.49, 5.6, 5.9]), [0.4, 0, 0]);
 });
 
 test('files are decoded once and the last 24 are kept', async () => {

@@ -5,7 +5,7 @@ import { type EffectOptions, type EffectStatus, EffectVoices } from './effect-vo
 import { Microphone } from './microphone.ts';
 import { type MusicOptions, type MusicStatus, MusicVoice } from './music-voice.ts';
 import { peakOverview } from './peak-overview.ts';
-import { audioVolume } from './playback.ts';
+import { audioVolume, type PlaybackOptions } from './playback.ts';
 import type { VoiceHost } from './voice-host.ts';
 
 export interface AudioEngineOptions {
@@ -66,7 +66,7 @@ export interface AudioEngineEvents {
   error: string;
   /** An effect has played to its own end. What a listener starts at once already counts in the status that follows. */
   effectended: { assetId: string | null };
-  /** Music without a loop has played to its end. */
+  /** Music without a loop has played to its end. What a listener starts at once already counts in the status that follows. */
   musicended: null;
 }
 
@@ -229,6 +229,14 @@ export class AudioEngine extends EventTarget {
   /** Replaces the music. Answers true also when it is ready and waits, because a pause came while it loaded. */
   playMusic(assetId: string, options: MusicOptions = {}): Promise<boolean> {
     return this.#music.play(assetId, options);
+  }
+
+  /**
+   * Has music begin with the very end of the present one, for a `playMusic` in the event `musicended` to go on with. Any
+   * other change of the music calls it off. Tells no failure.
+   */
+  lineUpMusic(assetId: string, options: PlaybackOptions = {}): void {
+    void this.#music.lineUp(assetId, options).catch(() => {});
   }
 
   pauseMusic(): void {

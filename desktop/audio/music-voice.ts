@@ -6,14 +6,12 @@ import {
   playbackOptions,
   playbackSegment,
 } from './playback.ts';
-import { SoundingVoice } from './sounding-voice.ts';
+import { SoundingVoice, type VoiceStart } from './sounding-voice.ts';
 import type { VoiceHost } from './voice-host.ts';
 
 export interface MusicOptions extends PlaybackOptions {
   /** Repeats the segment. */
   loop?: boolean;
-  /** Lets the present music play to its end first, and then starts without a gap. */
-  follows?: boolean;
 }
 
 type MusicState = 'stopped' | 'playing' | 'paused';
@@ -27,6 +25,11 @@ export interface MusicStatus {
   currentTime: number;
   duration: number;
   musicPlaybackRate: number;
+}
+
+interface Sound {
+  buffer: AudioBuffer;
+  segment: PlaybackSegment;
 }
 
 /** The one piece of music that plays, waits or loads. */
@@ -43,10 +46,10 @@ export class MusicVoice {
   #options: CheckedPlayback = playbackOptions({});
   #loop = false;
   readonly #clickFreeLoop = new ClickFreeLoop();
-  #sound: { buffer: AudioBuffer; segment: PlaybackSegment } | undefined;
+  #sound: Sound | undefined;
   #sounding: SoundingVoice | undefined;
-  /** The music before, which plays its last moments. */
-  #ending: SoundingVoice | undefined;
+  /** Music that begins by itself at the end of the present one. It stays when it is asked for in that moment. */
+  #next: { assetId: string; sound: Sound; sounding: SoundingVoice } | undefined;
   /** Where it starts next, in source seconds from the trim start. */
   #offset = 0;
   /** Source seconds heard since the start or the last seek. Unlike the offset it doesn't wrap, so a loop fades in once. */
@@ -59,7 +62,7 @@ export class MusicVoice {
   }
 
   get playing(): boolean {
-    return (this.#sounding ?? this.#ending) !== undefined;
+    return this.#sounding !== undefined;
   }
 
   get status(): MusicStatus {
@@ -79,19 +82,21 @@ export class MusicVoice {
     } catch (cause) {
       return this.#host.reportError('Không phát được nhạc', cause);
     }
-    if (options.follows && !this.#loop) {
-      this.#ending = this.#sounding ?? this.#ending;
-      this.#sounding = undefined;
-    } else {
-      this.#halt();
-    }
+    const begun = this.#sounding || this.#next?.assetId !== assetId ? undefined : this.#next;
+    if (begun) this.#next = undefined;
     this.#forget();
     const generation = this.#generation;
     this.#assetId = assetId;
     this.#intent = 'playing';
     this.#options = checked;
     this.#loop = Boolean(options.loop);
+    if (begun) {
+      this.#sound = begun.sound;
+      this.#sounding = begun.sounding;
+      this.#state = 'playing';
+    }
     this.#host.reportStatus();
+    if (begun) return true;
 
     try {
       const unlocked = await this.#host.unlock();
@@ -112,10 +117,21 @@ export class MusicVoice {
       return true;
     } catch (cause) {
       if (generation !== this.#generation) return false;
-      this.#forget();
-      this.#host.reportStatus();
+      this.stop();
       return this.#host.reportError('Không phát được nhạc', cause, assetId);
     }
+  }
+
+  /** Rejects when the file can't be played. */
+  async lineUp(assetId: string, options: PlaybackOptions): Promise<void> {
+    const present = this.#sounding;
+    const checked = playbackOptions(options);
+    const buffer = await this.#host.bufferFor(assetId);
+    // What was changed meanwhile has another end, or none.
+    if (!present || present !== this.#sounding || this.#loop || this.#next) return;
+    const sound = { buffer, segment: playbackSegment(buffer.duration, checked) };
+    const start = { ...sound, options: checked, offset: 0, heard: 0, notBefore: present.endsAt };
+    this.#next = { assetId, sound, sounding: this.#voice(start) };
   }
 
   pause(): void {
@@ -145,7 +161,6 @@ export class MusicVoice {
   }
 
   stop(): void {
-    this.#halt();
     this.#forget();
     this.#host.reportStatus();
   }
@@ -153,7 +168,7 @@ export class MusicVoice {
   /** Music that plays and doesn't loop pauses at its end when it is moved there or past it. */
   seek(seconds: number): void {
     if (this.#assetId === null) return;
-    const wasPlaying = this.#sounding !== undefined;
+    const wasPlaying = this.playing;
     this.#halt();
     const position = Math.max(0, Number.isFinite(seconds) ? seconds : 0);
     this.#offset = this.#sound ? Math.min(position, this.#duration) : position;
@@ -171,7 +186,7 @@ export class MusicVoice {
 
   setLoop(loop: boolean): void {
     if (loop === this.#loop) return;
-    const wasPlaying = this.#sounding !== undefined;
+    const wasPlaying = this.playing;
     this.#halt();
     this.#loop = loop;
     if (wasPlaying && this.#sound) this.#start(this.#sound);
@@ -191,7 +206,7 @@ export class MusicVoice {
     return this.#loop ? position % this.#duration : Math.min(position, this.#duration);
   }
 
-  #start(sound: { buffer: AudioBuffer; segment: PlaybackSegment }): void {
+  #start(sound: Sound): void {
     if (this.#offset >= sound.segment.duration) {
       this.#offset = 0;
       this.#heard = 0;
@@ -199,27 +214,29 @@ export class MusicVoice {
     const loop = this.#loop
       ? this.#clickFreeLoop.playback(sound.buffer, sound.segment, this.#options.playbackRate)
       : undefined;
-    const notBefore = this.#ending?.endsAt;
-    const start = { ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop, notBefore };
+    this.#sounding = this.#voice({ ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop });
+    this.#state = 'playing';
+  }
+
+  #voice(start: VoiceStart): SoundingVoice {
     const voice = new SoundingVoice(this.#bus(), start, () => {
-      if (voice === this.#ending) this.#ending = undefined;
       if (voice !== this.#sounding) return;
       this.#sounding = undefined;
       this.#offset = 0;
       this.#heard = 0;
       this.#intent = 'stopped';
       this.#state = 'stopped';
-      this.#host.reportStatus();
+      // Before the status: ducking must not let go between two songs.
       this.#onEnded();
+      this.#callOffNext();
+      this.#host.reportStatus();
     });
-    this.#sounding = voice;
-    this.#state = 'playing';
+    return voice;
   }
 
   /** Silences the music and remembers where it was. */
   #halt(): void {
-    this.#ending?.stop();
-    this.#ending = undefined;
+    this.#callOffNext();
     if (!this.#sounding) return;
     const elapsedSec = this.#sounding.stop();
     this.#sounding = undefined;
@@ -227,9 +244,15 @@ export class MusicVoice {
     this.#offset = this.#positionAfter(elapsedSec);
   }
 
-  /** Leaves nothing of the music, which is silent already, but its options. */
+  #callOffNext(): void {
+    this.#next?.sounding.stop();
+    this.#next = undefined;
+  }
+
+  /** Leaves nothing of the music but its options. */
   #forget(): void {
     this.#generation++;
+    this.#halt();
     this.#assetId = null;
     this.#sound = undefined;
     this.#clickFreeLoop.forget();

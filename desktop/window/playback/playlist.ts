@@ -13,7 +13,7 @@ import type { Wishes } from './wishes.ts';
 
 /** When the next song becomes more urgent than what the MC may pick. A long one takes some seconds to decode. */
 const SOON_SEC = 30;
-/** So long before the end of a song the next is started behind it. The window names it from then on. */
+/** So long before the end of a song the next is lined up behind it. */
 const LEAD_SEC = 0.5;
 
 /** Plays the room's background music: one track after another, or the same one round and round. */
@@ -67,12 +67,13 @@ export class Playlist implements Area {
 
   /** Has the next song ready while one plays, and lets it follow without a gap. */
   follow({ musicState: state, currentTime, duration, musicPlaybackRate }: AudioStatus): void {
-    const song = state === 'stopped' || this.loops ? [] : this.#upNext();
+    const song = state === 'stopped' ? [] : this.#upNext();
     const leftSec = (duration - currentTime) / musicPlaybackRate;
     const isSoon = leftSec < SOON_SEC;
     if (this.#isOtherOutlook(isSoon, ...song)) this.#wishes.want({ song, songSoon: isSoon ? song : [] });
-    // At 0 it is still the song before that is heard.
-    if (state === 'playing' && currentTime > 0 && leftSec < LEAD_SEC) void this.#desk.act(() => this.#playOn());
+    const [next] = song;
+    if (state !== 'playing' || leftSec > LEAD_SEC || !next || this.#desk.engine.isBroken(next)) return;
+    this.#desk.engine.lineUpMusic(next, this.#optionsOf(next));
   }
 
   leave(): void {
@@ -158,15 +159,14 @@ export class Playlist implements Area {
     if (!this.#triesOut) this.#chosenId = id;
   }
 
-  #start(id: string, { follows = false } = {}): Promise<boolean> {
+  #start(id: string): Promise<boolean> {
     this.#select(id);
-    return this.#desk.engine.playMusic(id, { ...this.#optionsOf(id), follows });
+    return this.#desk.engine.playMusic(id, this.#optionsOf(id));
   }
 
-  /** Plays the track after the one that ends. One that can't be played is passed over: nobody may be there to see. */
+  /** Plays the track after the one that has ended. One that can't be played is passed over: nobody may be there to see. */
   async #playOn(): Promise<void> {
-    const { engine, state } = this.#desk;
-    if (state.roomLocked() || this.#transport.previews === 'music' || this.loops) return;
+    const { engine } = this.#desk;
     const [next] = this.#following;
     if (!next) return;
     // Music that the MC stops or replaces while it loads answers the same, but without an error.
@@ -174,13 +174,14 @@ export class Playlist implements Area {
     const stopHearing = engine.on('error', () => {
       isBroken = true;
     });
-    const plays = await this.#start(next.id, { follows: true });
+    const plays = await this.#start(next.id);
     stopHearing();
     if (!plays && isBroken && engine.hasOutput) await this.#playOn();
   }
 
-  /** The tracks after the active one. */
+  /** The tracks that play by themselves after the active one. */
   get #following(): readonly Asset[] {
+    if (this.#desk.state.roomLocked() || this.#transport.previews === 'music' || this.loops) return [];
     const place = this.#placeOf(this.#activeId);
     return place < 0 ? [] : this.#tracks.slice(place + 1);
   }
