@@ -84,9 +84,9 @@ export const appMessages: readonly Entry[] = [
   ],
   ['Không đọc được tệp kết nối.', "The connection file can't be read.", '无法读取连接文件。'],
   [
-    'Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở {0}.',
-    'The live settings file was damaged: keys, settings and OBS links have to be set up again. The old file was moved to {0}.',
-    '直播配置已损坏：需要重新设置密钥、各项设置和 OBS 链接。旧文件已移至 {0}。',
+    'Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở {0}. Bản sao lưu nằm trong {1}.',
+    'The live settings file was damaged: keys, settings and OBS links have to be set up again. The old file was moved to {0}. The backups are in {1}.',
+    '直播配置已损坏：需要重新设置密钥、各项设置和 OBS 链接。旧文件已移至 {0}。备份位于 {1}。',
   ],
   // Widget servers
   ['Liên kết widget không hợp lệ.', 'Invalid widget link.', '挂件链接无效。'],

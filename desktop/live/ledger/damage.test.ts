@@ -25,6 +25,7 @@ function assertNewLedger({ live }: TestLive): void {
 test('a damaged ledger is set aside, and the next live is booked in a new one', (t) => {
   const damages = [
     (file: string) => truncateSync(file, statSync(file).size / 2),
+    (file: string) => truncateSync(file),
     (file: string) => writeFileSync(file, 'Đây không phải là cơ sở dữ liệu.'.repeat(50)),
   ];
   for (const damage of damages) {

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import { isDamage } from '../../../common/node/sqlite-damage.ts';
 import { quietly } from '../../../common/quietly.ts';
@@ -159,6 +160,8 @@ CREATE INDEX IF NOT EXISTS likes_ranking ON likes (session_id, likes DESC, last_
  * damaged one are refused before anything is written to them.
  */
 export function openLedgerDatabase(file: string): DatabaseSync {
+  // For SQLite a file that has lost its whole content is a new one.
+  if (statSync(file, { throwIfNoEntry: false })?.size === 0) throw damagedLedger(file);
   const db = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
   try {
     checkVersion(db);

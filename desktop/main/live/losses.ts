@@ -16,7 +16,8 @@ export function losses({ connection, config, ledger, imports, reports }: Damaged
     ledger && `Sổ quà cũ bị hỏng và được cất ở ${ledger}. Quà được ghi vào sổ mới. Bản sao lưu nằm trong ${backups}.`,
     imports &&
       `Thay đổi chưa chia sẻ của các phòng và danh sách âm thanh đã nhập bị hỏng. Tệp cũ được cất ở ${imports}. Bản sao imports.json của từng ngày nằm trong ${backups}.`,
-    config && `Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở ${config}.`,
+    config &&
+      `Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở ${config}. Bản sao lưu nằm trong ${backups}.`,
     reports && `Dữ liệu thống kê của PC bị hỏng và được cất ở ${reports}. Bản sao lưu nằm trong ${backups}.`,
   ];
   return sentences.filter((sentence) => sentence !== undefined);
