@@ -1,5 +1,6 @@
 import { byId } from '../../common/page/by-id.ts';
 import { setProperty } from './elements.ts';
+import { fitLines } from './fitting.ts';
 
 const LEAST_SIZE = 0.5;
 const STEP = 0.03;
@@ -18,6 +19,8 @@ export function createPanelFit(): () => void {
     // Unlike a transform it lets the texts take the whole width, and fewer lines.
     for (let size = 1; size >= LEAST_SIZE; size -= STEP) {
       setProperty(panel, 'zoom', size === 1 ? '' : size.toFixed(2));
+      // Its lines have another length to stand in.
+      fitLines(panel);
       if (root.getBoundingClientRect().bottom <= innerHeight) return;
     }
   };

@@ -351,6 +351,24 @@ test('a text stands whole on its plate, however narrow that is', async () => {
   }
 });
 
+test('a vote shows its last line whole, and is as large as before once its answers are short again', async () => {
+  const { voting } = full.extras;
+  const vote = (label: string) => {
+    const options = Array.from({ length: 8 }, (_, index) => ({ ...voting.options[0]!, id: `${index}`, label }));
+    return extras({ voting: { ...voting, total: 90_000_000, options } });
+  };
+  const page = await open('view=voting', vote('Cả nhóm nhảy bài mới của tuần này nhé cả'), { size: [520, 360] });
+  const lastLine = () =>
+    page.locator('.x-note').evaluate((line) => {
+      const isWhole = line.scrollWidth <= line.clientWidth && line.getBoundingClientRect().bottom < innerHeight;
+      return [isWhole, line.parentElement!.style.zoom === ''];
+    });
+  assert.deepEqual(await lastLine(), [true, false]);
+  await show(page, vote('Có'));
+  assert.deepEqual(await lastLine(), [true, true]);
+  await page.close();
+});
+
 test('names stand still when gifts come, and no row is cut by the edge of its source', async () => {
   for (const query of ['view=scores', 'view=tudo&part=card', 'view=solo', 'view=giai&scene=card']) {
     const page = await open(query, fullState(NOW, 0, 90_000_000, LIVE_STORM), { size: [500, 700] });

@@ -125,7 +125,7 @@ function fitWhole(words: HTMLElement, sizes: readonly number[], room: number): v
   if (sizes.some(fits)) return;
   words.classList.add('broken');
   for (let end = text.length; !fits(sizes.at(-1)) && end > 0; end--) {
-    words.textContent = `${text.slice(0, end - 1).trimEnd()}…`;
+    words.textContent = `${firstLetters(text, end - 1).trimEnd()}…`;
   }
 }
 
