@@ -129,7 +129,7 @@ test('a label outlives the save before it, and a refused one goes with the next 
 
   await panel.refuse({});
   await field('idol-picture').selectOption('off');
-  await panel.notice('Đã lưu nhãn sticker.');
+  // Both are saved while the refusal stands: of their notices the last one follows it.
   await panel.notice('Đã lưu ảnh và tên trên widget.');
   const { sticker, idolLook } = await config();
   assert.deepEqual(sticker.labels, { 'dancer-0': 'Ngôi sao', 'dancer-2': 'Bé Na' });
