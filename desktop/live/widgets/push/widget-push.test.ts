@@ -226,12 +226,15 @@ test('the window is told once when a room’s server fails, recovers or refuses 
 
   const avatar = { source: 'dancer', ref: 'lan' } as const;
   live.rooms.setRoomConfig('phong', { extras: { profileBorder: { cards: [{ id: 'the00001', avatar }] } } });
-  server.take = () => Promise.reject(new HttpError(409, 'Hết chỗ.'));
+  const taken = Promise.withResolvers<void>();
+  server.take = () => taken.promise;
   const isOnCard = () => Boolean(live.snapshot('phong').relayCards[0]?.avatar.url);
   await setPicture(1);
-  assert.equal(isOnCard(), true);
   while (server.uploads === 0) await pass(100);
+  await pass(1000);
+  assert.equal(isOnCard(), true);
   const pushes = server.states.length;
+  taken.reject(new HttpError(409, 'Hết chỗ.'));
   assert.partialDeepStrictEqual(await told(), [4, { ok: true, refused: 'Hết chỗ.' }]);
   assert.deepEqual([isOnCard(), server.states.length], [false, pushes]);
 });
@@ -300,7 +303,11 @@ test('another server means other links, and the old one’s late answer is not h
   server.answer = () => Promise.reject(new Error('Mất kết nối.'));
   await pass(300);
   server.answer = async (reply) => reply;
+  live.push.companyChanged();
+  await pass(300);
+  assert.equal(live.push.choice.widgetUrl('phong'), 'https://widget.example/phong/');
   live.push.setWidgetRelay(null);
+  assert.equal(live.push.choice.widgetUrl('phong'), null);
   await pass(300);
   assert.equal(live.push.choice.widgetUrl('phong'), 'https://widget.example/phong/');
 });

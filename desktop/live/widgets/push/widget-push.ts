@@ -83,9 +83,9 @@ export class WidgetPush {
     return this.choice.widgetRelay();
   }
 
-  /** The PC now works with another company server. */
+  /** The PC now works with another company server, which may also stand in for a cloud that this PC doesn't know. */
   companyChanged(): void {
-    if (this.choice.origin() === '') this.#startOver();
+    if (this.choice.origin() === '' || this.choice.widgetCloud()) this.#startOver();
   }
 
   /** The server can be reached: the room is pushed without sitting out a pause. */
