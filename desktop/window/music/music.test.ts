@@ -79,6 +79,24 @@ test('the next song is ready before the present one ends, and one that another P
   await playing(window, 'D');
 });
 
+test('the music goes on after a song that another PC takes off the list while it plays', async () => {
+  const window = await openPlaylist(['A', 'B', 'C', 'D']);
+  await window.uncheck('#music-loop');
+  await window.evaluate(() => {
+    const { B, D } = page.fake.data.rooms[0]!.trackSettings;
+    B!.trimEnd = 3;
+    D!.trimEnd = 30;
+    page.fake.push();
+  });
+  await window.click(`${row('B')} [data-action="play"]`);
+  await window.waitForFunction(() => document.getElementById('music-play')?.dataset.state === 'playing');
+  await window.evaluate(() => {
+    page.fake.data.rooms[0]!.playlist = ['A', 'D'];
+    page.fake.push();
+  });
+  await playing(window, 'D');
+});
+
 test('tracks are put in order and taken off; one that plays falls silent', async () => {
   const window = await openPlaylist();
   await window.click(`${row('B')} [data-action="up"]`);

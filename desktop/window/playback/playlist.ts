@@ -30,6 +30,8 @@ export class Playlist implements Area {
   #activeId: string | undefined;
   /** It stood in no list when it was chosen. A track that another PC has taken off the list since isn't started again. */
   #triesOut = false;
+  /** The tracks after the active one. They stay when another PC takes that one off the list while it plays. */
+  #after: readonly Asset[] = [];
   /** The place in the list from which the next and the previous track count. */
   #chosenId: string | undefined;
 
@@ -63,6 +65,8 @@ export class Playlist implements Area {
     const files = new Map(assets.map((asset) => [asset.id, asset]));
     // An entry whose file is gone is passed over, and a file that stands twice would catch "next" in a circle.
     this.#tracks = [...new Set(room?.playlist)].flatMap((id) => files.get(id) ?? []);
+    const place = this.#placeOf(this.#activeId);
+    this.#after = place < 0 ? this.#after.filter(({ id }) => this.#placeOf(id) >= 0) : this.#tracks.slice(place + 1);
   }
 
   /** Has the next song ready while one plays, and lets it follow without a gap. */
@@ -154,8 +158,10 @@ export class Playlist implements Area {
   }
 
   #select(id: string): void {
+    const place = this.#placeOf(id);
     this.#activeId = id;
-    this.#triesOut = this.#placeOf(id) < 0;
+    this.#triesOut = place < 0;
+    this.#after = this.#triesOut ? [] : this.#tracks.slice(place + 1);
     if (!this.#triesOut) this.#chosenId = id;
   }
 
@@ -181,9 +187,7 @@ export class Playlist implements Area {
 
   /** The tracks that play by themselves after the active one. */
   get #following(): readonly Asset[] {
-    if (this.#desk.state.roomLocked() || this.#transport.previews === 'music' || this.loops) return [];
-    const place = this.#placeOf(this.#activeId);
-    return place < 0 ? [] : this.#tracks.slice(place + 1);
+    return this.#desk.state.roomLocked() || this.#transport.previews === 'music' || this.loops ? [] : this.#after;
   }
 
   /** The next track, and after one that can't be decoded the one that will play in its place. */
