@@ -53,7 +53,13 @@ test('one round runs at a time, and an unfinished Duel or Solo keeps the others 
 });
 
 test('the tournament names the game whose round it waits for', (t) => {
-  const games = { free: 'Sticker Dance', duel: 'Duel', solo: 'Solo', multipk: 'Multi-PK', tudo: 'Chế độ tự do' };
+  const games: Record<Exclude<GameFormat, 'giai'> | 'free', string> = {
+    free: 'Sticker Dance',
+    duel: 'Duel',
+    solo: 'Solo',
+    multipk: 'Multi-PK',
+    tudo: 'Chế độ tự do',
+  };
   for (const [game, name] of Object.entries(games)) {
     const { start } = openGames(t);
     start[game as keyof typeof games]();
