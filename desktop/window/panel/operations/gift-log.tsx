@@ -49,21 +49,27 @@ export function GiftLog({
     recent,
     source: JSON.stringify([live?.session.id, filter]),
   });
+  const [given, setGiven] = useState<LedgerGift | null>(null);
   const assign = useCallback<Assign>(
-    (gift, dancerIds) =>
-      ctx.run(async (roomId) => {
+    (gift, dancerIds) => {
+      setGiven(gift);
+      return ctx.run(async (roomId) => {
         await ctx.live.assign(roomId, gift.id, dancerIds.length > 0 ? dancerIds : null);
         amend(assigned(gift, dancerIds));
-      }),
+      });
+    },
     [ctx],
   );
-  const atEdge = useRef<readonly number[]>([]);
-  if (!isHeld) {
-    const waiting = filter.kind === 'pending' ? [] : rows.filter(({ allocation }) => !allocation);
-    atEdge.current = waiting.slice(-KEPT_IN_SIGHT).map(({ id }) => id);
+  const atEdge = useRef({ ids: [] as readonly number[], given }).current;
+  // Under the MC's hand the edge changes only as she gives a gift to somebody, while none of her presses is on its way. The
+  // next one comes to hand, and this one stays beside it: she may have slipped.
+  if (!isHeld || atEdge.given !== given) {
+    const last = isHeld ? given : null;
+    const waiting = rows.filter(({ id, allocation }) => !allocation && id !== last?.id).slice(-KEPT_IN_SIGHT);
+    atEdge.ids = filter.kind === 'pending' ? [] : [...waiting, last].flatMap((gift) => gift?.id ?? []);
+    atEdge.given = given;
   }
-  // One that the MC has just given to somebody stays under her hand: she may have slipped.
-  const kept = rows.filter(({ id }) => atEdge.current.includes(id));
+  const kept = rows.filter(({ id }) => atEdge.ids.includes(id));
   const pending = live?.received.pendingRecords ?? 0;
 
   return (

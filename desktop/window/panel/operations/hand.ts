@@ -3,10 +3,12 @@ import { quietly } from '../../../../common/quietly.ts';
 
 /** A pointer that has rested so long aims at nothing. */
 const AIMING_MS = 4000;
+/** Nobody reads the same few gifts for longer, and a mouse that was left lying there must not keep a warning back. */
+const READING_MS = 60_000;
 
 /** Where the MC's hand is at work among the page's cards. Nothing may move there. */
 export interface Hand {
-  /** Her pointer aims into a card that this selector matches, or one of its lists has the focus; by default in any. */
+  /** Her pointer aims into a card that this selector matches, or has opened one of its lists; by default in any. */
   isAt(card?: string): boolean;
   /** She goes from control to control by key. */
   isOnKeys(): boolean;
@@ -18,7 +20,13 @@ export interface Hand {
 export function useHand(): Hand {
   const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
   const cards = useRef<HTMLDivElement>(null);
-  const hand = useRef({ card: null as Element | null, isAiming: false, isByPointer: false, timer: 0 }).current;
+  const hand = useRef({
+    card: null as Element | null,
+    isAiming: false,
+    isByPointer: false,
+    movedAt: 0,
+    timer: 0,
+  }).current;
   useEffect(() => () => clearTimeout(hand.timer), [hand]);
 
   const focusedList = () => {
@@ -43,7 +51,7 @@ export function useHand(): Hand {
   const rest = () => {
     // Who has scrolled down the log reads, however still her hand is.
     const isReading = hand.card?.matches(':hover') && hand.card.querySelector('.gift-rows')?.scrollTop;
-    if (isReading) hand.timer = window.setTimeout(rest, AIMING_MS);
+    if (isReading && performance.now() - hand.movedAt < READING_MS) hand.timer = window.setTimeout(rest, AIMING_MS);
     else letGo();
   };
   const aim = ({ target }: Event) => {
@@ -52,12 +60,13 @@ export function useHand(): Hand {
     clearTimeout(hand.timer);
     hand.card = card;
     hand.isAiming = true;
+    hand.movedAt = performance.now();
     hand.timer = window.setTimeout(rest, AIMING_MS);
   };
 
   return {
     isAt(card = '*') {
-      if (focusedList()?.closest(card)) return true;
+      if (hand.isByPointer && focusedList()?.closest(card)) return true;
       return hand.isAiming && (card === '*' || Boolean(hand.card?.matches(card)));
     },
     isOnKeys: () => !hand.isByPointer,
@@ -66,6 +75,8 @@ export function useHand(): Hand {
       ref: cards,
       onPointerMove: aim,
       onWheel: aim,
+      // In an open list her pointer moved outside of the page.
+      onChange: aim,
       onPointerLeave: ({ pointerType }: PointerEvent) => {
         // A finger leaves with every touch.
         if (pointerType !== 'touch') letGo();

@@ -221,17 +221,27 @@ test('waiting gifts are found, shared and split, and a refused choice doesn’t 
   await untilScores([40, 283, 283]);
   await untilWidget([40, 283, 283]);
 
-  // The row stays at the log's edge as long as her pointer is there.
+  // In a low window too the next gift that waits comes to hand at once, and the one just given stays beside it.
+  for (let gift = 0; gift < 6; gift += 1) await panel.gift(ROSE);
   const snapshot = await panel.snapshot();
   assert(snapshot.session);
-  await live.assign(roomId, snapshot.recent[0]!.id, null);
-  const waiting = page.locator('.gift-rows .kept select');
-  await waiting.hover();
-  await waiting.selectOption(MY);
-  await untilScores([39, 284, 283]);
-  assert.equal(await waiting.count(), 1);
+  for (const { id } of snapshot.recent.filter(({ giftId }) => giftId === ROSE)) await live.assign(roomId, id, null);
+  await page.setViewportSize({ width: 960, height: 700 });
+  await see('chờ gán 7');
+  const nearest = page.locator('.gift-rows .kept.waits select').last();
+  const places = [];
+  for (let left = 6; left > 3; left -= 1) {
+    await nearest.hover();
+    places.push((await nearest.boundingBox())?.y);
+    await nearest.selectOption(MY);
+    await see(`chờ gán ${left}`);
+    await page.waitForSelector('.gift-rows .kept:not(.waits)');
+  }
+  assert.equal(places[1], places[2]);
+  assert.equal(await page.locator('.gift-rows').evaluate(({ scrollTop }) => scrollTop), 0);
   await page.mouse.move(0, 0);
-  await waiting.waitFor({ state: 'detached' });
+  await page.waitForSelector('.gift-rows .kept:not(.waits)', { state: 'detached' });
+  await page.setViewportSize({ width: 1600, height: 1000 });
   await endSession();
 });
 
