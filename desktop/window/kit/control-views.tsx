@@ -139,7 +139,7 @@ function useTyping<Box extends HTMLInputElement | HTMLTextAreaElement>({ value, 
 
 /**
  * A list to choose from. A value that no option has leaves nothing chosen. One `ofPeople` shows the chosen name as
- * `PersonName` does: a list by itself can only cut its end.
+ * `PersonName` does: a list by itself can only cut its end. Its empty value stands for nobody, and is no name.
  */
 export function Select<Value extends Choice>({
   options,
@@ -169,9 +169,11 @@ export function Select<Value extends Choice>({
   return (
     <span class="people-list">
       {list}
-      <span aria-hidden="true">
-        <PersonName name={options.find(([option]) => option === shown)?.[1] ?? ''} />
-      </span>
+      {shown !== '' && (
+        <span aria-hidden="true">
+          <PersonName name={options.find(([option]) => option === shown)?.[1] ?? ''} />
+        </span>
+      )}
     </span>
   );
 }
