@@ -1,5 +1,5 @@
 import { Component } from 'preact';
-import { useCallback, useRef, useState } from 'preact/hooks';
+import { useCallback, useReducer, useRef, useState } from 'preact/hooks';
 import type { LedgerGift } from '../../../../common/live/ledger-records.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Input, Select, Toggle } from '../../kit/control-views.tsx';
@@ -49,10 +49,12 @@ export function GiftLog({
     recent,
     source: JSON.stringify([live?.session.id, filter]),
   });
-  const [given, setGiven] = useState<LedgerGift | null>(null);
+  const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
+  const atEdge = useRef({ ids: null as readonly number[] | null, given: [] as readonly number[] }).current;
   const assign = useCallback<Assign>(
     (gift, dancerIds) => {
-      setGiven(gift);
+      Object.assign(atEdge, { ids: null, given: [gift.id, ...atEdge.given] });
+      redraw();
       return ctx.run(async (roomId) => {
         await ctx.live.assign(roomId, gift.id, dancerIds.length > 0 ? dancerIds : null);
         amend(assigned(gift, dancerIds));
@@ -60,16 +62,17 @@ export function GiftLog({
     },
     [ctx],
   );
-  const atEdge = useRef({ ids: [] as readonly number[], given }).current;
   // Under the MC's hand the edge changes only as she gives a gift to somebody, while none of her presses is on its way. The
-  // next one comes to hand, and this one stays beside it: she may have slipped.
-  if (!isHeld || atEdge.given !== given) {
-    const last = isHeld ? given : null;
-    const waiting = rows.filter(({ id, allocation }) => !allocation && id !== last?.id).slice(-KEPT_IN_SIGHT);
-    atEdge.ids = filter.kind === 'pending' ? [] : [...waiting, last].flatMap((gift) => gift?.id ?? []);
-    atEdge.given = given;
-  }
-  const kept = rows.filter(({ id }) => atEdge.ids.includes(id));
+  // next one comes to hand at once, and this one stays beside it: she may have slipped.
+  if (!isHeld) Object.assign(atEdge, { ids: null, given: [] });
+  const last = atEdge.given.slice(0, 1);
+  atEdge.ids ??= rows
+    .filter(({ id, allocation }) => !allocation && !atEdge.given.includes(id))
+    .slice(-KEPT_IN_SIGHT)
+    .map(({ id }) => id)
+    .concat(last);
+  const { ids } = atEdge;
+  const kept = filter.kind === 'pending' ? [] : rows.filter(({ id }) => ids.includes(id));
   const pending = live?.received.pendingRecords ?? 0;
 
   return (
@@ -129,11 +132,13 @@ export function GiftLog({
             {rows.map((gift) => {
               const place = kept.indexOf(gift);
               const edge = place < 0 ? undefined : `--above:${place};--below:${kept.length - 1 - place}`;
+              const isGiven = last.includes(gift.id);
               const idol = live && idolName(live, gift.toUserId);
               const drawnFrom = [
                 gift,
                 idol,
                 edge,
+                isGiven,
                 ctx.dancers(),
                 snapshot.config.gameplayGifts,
                 ctx.giftInfo(gift.giftId)?.name,
@@ -146,6 +151,7 @@ export function GiftLog({
                   gift={gift}
                   idol={idol}
                   edge={edge}
+                  isGiven={isGiven}
                   assign={assign}
                   drawnFrom={drawnFrom}
                 />
@@ -227,6 +233,8 @@ interface GiftRowProps {
   idol: string | null;
   /** The style of a row that is kept in sight. */
   edge: string | undefined;
+  /** The MC has just given it to somebody. */
+  isGiven: boolean;
   assign: Assign;
   /** It is drawn again only when one of these is another. */
   drawnFrom: readonly unknown[];
@@ -237,11 +245,15 @@ class GiftRow extends Component<GiftRowProps> {
     return !isSameList(this.props.drawnFrom, drawnFrom);
   }
 
-  override render({ ctx, gift, idol, edge, assign }: GiftRowProps) {
+  override render({ ctx, gift, idol, edge, isGiven, assign }: GiftRowProps) {
     const { giftId, uniqueId, units, allocation } = gift;
     const name = giftNameOf(ctx, gift);
     return (
-      <tr class={joined(allocation ? '' : 'waits', edge ? 'kept' : '')} style={edge} data-gift={gift.id}>
+      <tr
+        class={joined(allocation ? '' : 'waits', edge ? 'kept' : '', isGiven ? 'given' : '')}
+        style={edge}
+        data-gift={gift.id}
+      >
         <td>{clock(gift.at)}</td>
         <td>
           <div class="sender">

@@ -13,13 +13,15 @@ export function useHeldRows(
 ) {
   const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
   const log = useRef<HTMLDivElement>(null);
-  const hold = useRef({ rows: listed, source }).current;
+  const hold = useRef({ rows: listed, source, amended: new Map<number, LedgerGift>() }).current;
 
   const isHeld =
     hold.source === source &&
     hold.rows.length > 0 &&
     (hand.isAt('.gift-log') || (hand.isOnKeys() && Boolean(log.current?.contains(document.activeElement))));
-  hold.rows = isHeld ? hold.rows.map((row) => recent.find(({ id }) => id === row.id) ?? row) : listed;
+  const latest = (row: LedgerGift) => recent.find(({ id }) => id === row.id) ?? hold.amended.get(row.id) ?? row;
+  hold.rows = isHeld ? hold.rows.map(latest) : listed;
+  if (!isHeld) hold.amended.clear();
   hold.source = source;
   useLayoutEffect(() => {
     if (!isHeld && log.current?.scrollTop) log.current.scrollTop = 0;
@@ -37,9 +39,9 @@ export function useHeldRows(
       log.current?.scrollTo(0, 0);
       hand.letGo();
     },
-    /** Takes the news of a gift that the snapshot doesn't hold any more. */
+    /** Takes the news of a gift that the snapshot doesn't hold any more, or the next one won't. */
     amend(gift: LedgerGift) {
-      hold.rows = hold.rows.map((row) => (row.id === gift.id ? gift : row));
+      hold.amended.set(gift.id, gift);
       redraw();
     },
   };
