@@ -64,7 +64,8 @@ export function GiftLog({
   );
   // Under the MC's hand the edge changes only as she gives a gift to somebody, while none of her presses is on its way. The
   // next one comes to hand at once, and this one stays beside it: she may have slipped.
-  if (!isHeld) Object.assign(atEdge, { ids: null, given: [] });
+  if (!isHeld) atEdge.ids = null;
+  if (!isHeld && !log.current?.matches(':hover')) atEdge.given = [];
   const last = atEdge.given.slice(0, 1);
   atEdge.ids ??= rows
     .filter(({ id, allocation }) => !allocation && !atEdge.given.includes(id))
@@ -73,6 +74,8 @@ export function GiftLog({
     .concat(last);
   const { ids } = atEdge;
   const kept = filter.kind === 'pending' ? [] : rows.filter(({ id }) => ids.includes(id));
+  // Its place stays when it has left the log while her pointer rests on the next.
+  const gap = last.length > 0 && !rows.some(({ id }) => id === last[0]) ? 1 : 0;
   const pending = live?.received.pendingRecords ?? 0;
 
   return (
@@ -131,7 +134,7 @@ export function GiftLog({
           <tbody>
             {rows.map((gift) => {
               const place = kept.indexOf(gift);
-              const edge = place < 0 ? undefined : `--above:${place};--below:${kept.length - 1 - place}`;
+              const edge = place < 0 ? undefined : `--above:${place};--below:${kept.length - 1 - place + gap}`;
               const isGiven = last.includes(gift.id);
               const idol = live && idolName(live, gift.toUserId);
               const drawnFrom = [
