@@ -131,6 +131,7 @@ test('a refusal can be read however fast other news come, and the newest of them
     const { toast } = page.createNotices(line);
     toast('Đã lưu');
     toast('Nhập số điểm lớn hơn 0.', true);
+    toast('Nhập số điểm lớn hơn 0.', true);
     for (const news of ['Quà lớn 1', 'Quà lớn 2']) toast(news);
     const texts = [line.textContent];
     await new Promise((resolve) => setTimeout(resolve, 2800));

@@ -16,36 +16,37 @@ const ERROR_SHOWN_MS = 7000;
 /** What a refusal needs to be read, however fast other news come. */
 const ERROR_LEAST_MS = 3000;
 
-interface Notice {
-  text: string;
-  error: boolean;
-}
-
 /**
  * The page's one notice line: a new notice takes the place of the one shown, unless that is an error which has only just
- * come. Of those that wait for it the newest follows, and an error before any other.
+ * come. Of those that wait for it the newest error follows, and then the newest of what came after that.
  */
 export function createNotices(line: HTMLElement): { toast: Toast; warn: Warn; act: Act } {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let isHeld = false;
-  let next: Notice | null = null;
+  /** The error that can't be replaced yet. */
+  let held: string | null = null;
+  let nextError: string | null = null;
+  let nextNews: string | null = null;
 
   const show = (text: string, error: boolean) => {
-    if (isHeld) {
-      if (error || !next?.error) next = { text, error };
+    if (held !== null) {
+      if (text === held) return showNotice(line, text, error);
+      if (error) nextError = text;
+      nextNews = error ? null : text;
       return;
     }
     clearTimeout(timer);
     showNotice(line, text, error);
-    isHeld = error;
+    held = error ? text : null;
     timer = error ? setTimeout(letGo, ERROR_LEAST_MS) : setTimeout(() => line.hidePopover(), SHOWN_MS);
   };
   const letGo = () => {
-    isHeld = false;
-    const waiting = next;
-    next = null;
-    if (waiting) show(waiting.text, waiting.error);
-    else timer = setTimeout(() => line.hidePopover(), ERROR_SHOWN_MS - ERROR_LEAST_MS);
+    held = null;
+    const [error, news] = [nextError, nextNews];
+    nextError = null;
+    if (error !== null) return show(error, true);
+    nextNews = null;
+    if (news !== null) return show(news, false);
+    timer = setTimeout(() => line.hidePopover(), ERROR_SHOWN_MS - ERROR_LEAST_MS);
   };
   const toast: Toast = (message, error = false) => show(error ? errorText(message) : message, error);
   const warn: Warn = (message) => show(message, true);
