@@ -16,7 +16,7 @@ export interface FormatParts {
   idols: Idols;
 }
 
-/** One who has left the roster stays in her match, under her id. */
+/** One who has left the roster stays in her match, under the name she had last. */
 export function dancerTag({ icons }: FormatParts, config: RoomLiveConfig, id: string): DancerTag {
   const { name = id, color = DANCER_COLOR } = everyDancer(config).find((dancer) => dancer.id === id) ?? {};
   const [giftId] = ownGifts(config, id);

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { nextSentence, tr } from '../../../../common/texts/i18n.ts';
 import { EULER_KEY_HINT } from '../../../../common/texts/long-texts.ts';
 import { Button, Field, Input, Toggle } from '../../kit/control-views.tsx';
 import { confirmDialog } from '../../kit/dialog.ts';
@@ -49,7 +49,7 @@ export function mayEndSession(ctx: LivePageContext, outcome: string): Promise<bo
     num(pendingRecords),
     num(pendingPoints),
   ]);
-  const message = pendingRecords > 0 ? `${waiting} ${outcome}` : outcome;
+  const message = pendingRecords > 0 ? waiting + nextSentence(outcome) : outcome;
   return confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true);
 }
 
