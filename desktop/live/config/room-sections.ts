@@ -94,27 +94,23 @@ export function readSections(stored: StoredRoom): Sections {
 }
 
 function readSection<Key extends SectionKey>(stored: StoredRoom, key: Key): Sections[Key] {
-  const { byDefault, check, read }: Section<Sections[Key]> = SECTIONS[key];
+  const { byDefault, read }: Section<Sections[Key]> = SECTIONS[key];
   if (read) return read(stored);
   const value = stored[key];
-  return value === undefined ? byDefault : (quietly(() => check(value, byDefault)) ?? byDefault);
+  return value === undefined ? byDefault : (passed(key, value) ?? byDefault);
 }
 
 export function unreadSections(stored: StoredRoom): UnreadPart[] {
-  return SECTION_KEYS.filter((key) => stored[key] !== undefined && !passes(key, stored[key])).map((key) => ({
+  return SECTION_KEYS.filter((key) => stored[key] !== undefined && passed(key, stored[key]) === null).map((key) => ({
     key,
     page: SECTIONS[key].page,
   }));
 }
 
-function passes<Key extends SectionKey>(key: Key, value: unknown): boolean {
+/** The stored value, or null where it doesn't pass its check. */
+function passed<Key extends SectionKey>(key: Key, value: unknown): Sections[Key] | null {
   const { byDefault, check }: Section<Sections[Key]> = SECTIONS[key];
-  try {
-    check(value, byDefault);
-    return true;
-  } catch {
-    return false;
-  }
+  return quietly(() => check(value, byDefault));
 }
 
 /** Lays the parts that a change names over the current ones; the first fault refuses it as a whole. */
