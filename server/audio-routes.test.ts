@@ -61,8 +61,8 @@ test('four uploads run at once; one that breaks off makes room and leaves nothin
   assert.deepEqual(await client.refusal('POST', '/api/assets?name=b.wav', WAV), busy);
 
   uploads[0]?.destroy();
-  while ((await mediaOf(dataDir)).length > 3) await client.state();
-  await client.upload('b.wav');
+  const upload = () => client.request('POST', '/api/assets?name=b.wav', WAV);
+  for (let { status } = await upload(); status !== 201; { status } = await upload()) assert.equal(status, 429);
   for (const socket of uploads) socket.destroy();
   while ((await mediaOf(dataDir)).length > 1) await client.state();
   assert.equal((await client.state()).assets.length, 1);

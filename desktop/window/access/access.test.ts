@@ -30,7 +30,8 @@ const type = async (window: Page, text: string) => {
   await window.keyboard.press('Enter');
 };
 const calls = (window: Page, name: string) => window.evaluate((operation) => page.fake.callsOf(operation), name);
-const closed = (window: Page) => window.waitForFunction(() => !document.querySelector('dialog[open]'));
+/** Dialogs for one use leave the page a moment after they have closed; those that stay have an id. */
+const closed = (window: Page) => window.waitForSelector('dialog:not([id])', { state: 'detached' });
 
 test('a locked room asks for its password at once, and opens by it or by the recovery code', async () => {
   const window = await openWindow({ rooms: ['locked'] });
