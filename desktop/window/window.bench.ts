@@ -10,6 +10,7 @@ await window.evaluate(() =>
 );
 await window.reload();
 await window.waitForFunction(() => document.body.dataset.ready);
+await window.waitForTimeout(1000); // the browser still works on the start for a while
 
 // The engine marks the pad's tile inside `playEffect`, so all of it happens before the event returns.
 const keyMs = await window.evaluate(() => {
