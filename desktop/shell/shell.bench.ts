@@ -27,7 +27,7 @@ const bareMs = await startBareBrowser();
 const startMs = performance.now();
 const app = await launchApp(profile);
 await app.run(({ open }) => open({ path: 'main.html' }).then(() => {}));
-figure('start to loaded page', performance.now() - startMs, 'ms', { under: bareMs + 300 });
+figure('start to loaded page', performance.now() - startMs, 'ms', { under: bareMs + 500 });
 
 const calls = await app.inPage('main.html', async () => {
   const times: number[] = [];

@@ -38,6 +38,6 @@ for (let turn = 0; turn < 12; turn += 1) {
 }
 // Every other snapshot only repeats the one before it.
 const changes = (await turns).toSorted((a, b) => a - b).slice(12);
-reportTimes('console, 200 contestants, a turn begins or ends', changes, 16);
+reportTimes('console, 200 contestants, a turn begins or ends', changes, 50); // a click, not what comes by itself
 
 await panel.close();
