@@ -38,7 +38,8 @@ function statesOf(query: string, count: number, kind: Storm, now = Date.now()): 
 const widgets = await startWidgets();
 try {
   for (const [query, size] of sources) {
-    const live = statesOf(query, RUN_UP + STORM, LIVE_STORM);
+    // One storm alone differs from the next by a tenth.
+    const live = statesOf(query, RUN_UP + 3 * STORM, LIVE_STORM);
     const worst = statesOf(query, RUN_UP + 2 * STORM, WORST_STORM);
     const page = await widgets.open(query, {}, { size });
     await rush(page, worst, FIRST_MINUTE);
