@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { test } from 'node:test';
 import type { WidgetPushReply } from '../common/live/widget-push.ts';
@@ -11,10 +12,19 @@ import { readReferenceHashes } from '../common/node/reference-pictures.ts';
 import { TestClient, TOKEN } from '../server/testing/serve.ts';
 import { packageServer } from './package-server.ts';
 
-test('the portable server runs from its own folder alone', async (t) => {
+test('the portable server runs from its own folder alone, and takes over the data of the one before', async (t) => {
   const folder = await mkdtemp(join(tmpdir(), 'portable-server-'));
   t.after(() => rm(folder, { recursive: true }));
+  const files = ['data/media/a.audio', 'kestrune-data/state.json', 'server/former.html'];
+  for (const file of files) {
+    await mkdir(dirname(join(folder, file)), { recursive: true });
+    await writeFile(join(folder, file), '');
+  }
   await packageServer(folder);
+  assert.deepEqual(
+    files.map((file) => existsSync(join(folder, file))),
+    [true, true, false],
+  );
   assert.match(await readFile(join(folder, 'Start-Server.cmd'), 'utf8'), /^@echo off\r\n/);
 
   const child = spawn(process.execPath, ['launcher.js'], {

@@ -11,10 +11,10 @@ import { buildPages } from './build-pages.ts';
  * Writes the company server into a folder that can be carried to a Windows machine and started there: the launcher as one
  * script, the files of its pages and of the widgets, the reference list, and the command file. With the Node that this
  * project has for Windows, if it is installed here; else the machine needs its own.
- * A container runs the folder's `direct-start.js`.
+ * A container runs the folder's `direct-start.js`. What else lies there stays: a server that ran there keeps its data in it.
  */
 export async function packageServer(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true });
+  for (const part of ['runtime', 'server', 'desktop']) await rm(join(folder, part), { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
   await buildPages('{server,desktop/overlay}');
   await build({
