@@ -33,10 +33,13 @@ interface CaptureParts {
 
 const TEST_RUN_ENDED = 'Đã dừng chạy thử để thu quà thật.';
 
-interface RunningCapture {
+interface CapturedLive {
   readonly roomId: string;
   readonly account: string;
   readonly sessionId: string;
+}
+
+interface RunningCapture extends CapturedLive {
   readonly source: LiveSource;
   readonly recorder: Recorder;
   readonly detach: () => void;
@@ -77,6 +80,10 @@ export class Capture {
   /** Keeps the key of Euler Stream, encrypted; null removes it. Answers whether there is one now. */
   setKey(key: unknown): boolean {
     this.#core.config.set('protectedKey', key === null ? undefined : this.#encrypt(key));
+    // A capture that has no link would go on trying with the key of before.
+    const waiting = this.#state.state === 'connected' ? null : this.#running;
+    const apiKey = waiting && this.#readKey();
+    if (waiting && apiKey) this.#collect(waiting, apiKey);
     return key !== null;
   }
 
@@ -93,25 +100,7 @@ export class Capture {
     normalizeRules(rules);
     const testRun = this.#parts.testRuns.testEnd(TEST_RUN_ENDED);
     const sessionId = this.#openSession(roomId, account, rules);
-
-    const { eventsFolder, createSource } = this.#options;
-    const source = createSource(account, apiKey);
-    const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
-    const recorder = createRecorder(join(eventsFolder, recording));
-    const detachBooks = attachCapture({
-      source,
-      ledger: this.#core.ledger,
-      sessionId,
-      recorder,
-      onStatus: (report) => this.#follow(report),
-    });
-    const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
-    const detach = () => {
-      detachCounts();
-      detachBooks();
-    };
-    this.#running = { roomId, account, sessionId, source, recorder, detach };
-    source.start();
+    this.#collect({ roomId, account, sessionId }, apiKey);
     if (testRun && this.#running) {
       this.#setState({ ...this.#state, message: TEST_RUN_ENDED });
       this.#core.events.emit('warning', TEST_RUN_ENDED);
@@ -154,6 +143,29 @@ export class Capture {
       capture.recorder.close();
     }
     return capture;
+  }
+
+  /** Takes the place of the capture that runs. */
+  #collect({ roomId, account, sessionId }: CapturedLive, apiKey: string): void {
+    const { eventsFolder, createSource } = this.#options;
+    const source = createSource(account, apiKey);
+    const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
+    const recorder = createRecorder(join(eventsFolder, recording));
+    const detachBooks = attachCapture({
+      source,
+      ledger: this.#core.ledger,
+      sessionId,
+      recorder,
+      onStatus: (report) => this.#follow(report),
+    });
+    const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
+    const detach = () => {
+      detachCounts();
+      detachBooks();
+    };
+    this.release();
+    this.#running = { roomId, account, sessionId, source, recorder, detach };
+    source.start();
   }
 
   #follow(report: GiftSourceStatus): void {

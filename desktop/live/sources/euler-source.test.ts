@@ -143,9 +143,12 @@ test('a service that ends every link at once is not called without a pause', asy
 });
 
 test('a refusal by HTTP status reads like the close code of its number', async (t) => {
-  const refusals = [429, 404, 503, 401];
-  const { source, timers, next } = await setUp(t, {
-    verifyClient: (_info, answer) => answer(false, refusals.shift()),
+  const refusals: (number | undefined)[] = [429, 404, 503, 401];
+  const { source, timers, next, accept } = await setUp(t, {
+    verifyClient: (_info, answer) => {
+      const refusal = refusals.shift();
+      answer(refusal === undefined, refusal);
+    },
   });
   source.start();
   const told: unknown[] = [];
@@ -158,6 +161,23 @@ test('a refusal by HTTP status reads like the close code of its number', async (
     if (status.state === 'disconnected') timers.pass(status.retryInMs);
   }
   assert.deepEqual(told, [4429, 4404, 1006, 4401]);
+
+  // What the service has taken once it refuses only in passing.
+  source.start();
+  (await accept()).close();
+  refusals.push(401, 403);
+  for (const [code, retryInMs] of [
+    [1006, 1000],
+    [4401, 2000],
+    [4403, 4000],
+  ]) {
+    const status = await next();
+    assert(status?.state === 'disconnected');
+    assert.deepEqual([status.code, status.retryInMs], [code, retryInMs]);
+    timers.pass(status.retryInMs);
+    if (code !== 4403) assert.equal((await next())?.state, 'connecting');
+  }
+  await accept();
 });
 
 test('a link that does not open or no longer answers is given up', async (t) => {

@@ -90,6 +90,8 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
   #socket: WebSocket | null = null;
   #retry: Timer | undefined;
   #attempt = 0;
+  /** The service has taken account and key since the start. */
+  #wasAccepted = false;
 
   constructor({ timers = systemTimers, ...access }: EulerAccess & { timers?: Timers }) {
     super();
@@ -101,6 +103,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     if (this.#running) return;
     this.#running = true;
     this.#attempt = 0;
+    this.#wasAccepted = false;
     this.#connect();
   }
 
@@ -127,6 +130,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     });
     socket.on('open', () => {
       opened = true;
+      this.#wasAccepted = true;
       if (isCurrent()) this.emit('status', { state: 'connected' });
     });
     socket.on('message', (frame) => {
@@ -139,7 +143,8 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
       if (socket !== this.#socket) return;
       this.#socket = null;
       const code = refusal ?? (closeCode === NO_CODE ? 1006 : closeCode);
-      if (this.#running) this.#lost(code);
+      // A proxy or a busy service refuses in passing what it has taken before.
+      if (this.#running) this.#lost(code, refusal !== undefined && this.#wasAccepted);
       // An attempt that the caller ended looks like a lost network.
       else this.#stopped(opened ? code : 1000);
     });
@@ -183,16 +188,16 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     }
   }
 
-  #lost(code: number): void {
+  #lost(code: number, mayPass: boolean): void {
     const refusal = TERMINAL.get(code);
-    if (refusal) {
+    if (refusal && !mayPass) {
       this.#running = false;
       this.#stopped(code, refusal);
       return;
     }
     const retryInMs = retryDelay(code, this.#attempt++);
     this.#retry = this.#timers.setTimer(() => this.#connect(), retryInMs);
-    this.emit('status', { state: 'disconnected', code, reason: reasonOf(code), retryInMs });
+    this.emit('status', { state: 'disconnected', code, reason: refusal ?? reasonOf(code), retryInMs });
   }
 
   #stopped(code: number, reason = reasonOf(code)): void {
