@@ -48,30 +48,46 @@ test('a left lock is taken over, that of a living server is respected', async (t
   const file = join(root, '.server-lock.json');
   const other = await sleepingProcess(t);
   const lockOf = (pid: number) => JSON.stringify({ pid, instance: 'left' });
+  // As where only the process id tells.
+  const acquire = (soleOwner = false) => acquireDirectoryLock(root, { soleOwner, holdsName: false });
 
   await writeFile(file, lockOf(other.pid));
-  await assert.rejects(acquireDirectoryLock(root), IN_USE);
-  await (await acquireDirectoryLock(root, { soleOwner: true }))();
+  await assert.rejects(acquire(), IN_USE);
+  await (await acquire(true))();
 
   await writeFile(file, lockOf(other.pid));
   await utimes(file, 0, 0);
-  await (await acquireDirectoryLock(root))();
+  await (await acquire())();
   await assert.rejects(stat(file), { code: 'ENOENT' }, 'older than the machine’s last start');
 
   await writeFile(file, lockOf(other.pid));
   await other.end();
-  await (await acquireDirectoryLock(root))();
+  await (await acquire())();
 
   // A container's next start has the same process id as the one that was killed.
   await writeFile(file, lockOf(process.pid));
-  await (await acquireDirectoryLock(root))();
+  await (await acquire())();
   await writeFile(file, '');
-  await (await acquireDirectoryLock(root))();
+  await (await acquire())();
 
   await writeFile(file, lockOf(0));
-  await assert.rejects(acquireDirectoryLock(root), { message: 'Invalid server data-directory lock.' });
+  await assert.rejects(acquire(), { message: 'Invalid server data-directory lock.' });
   await writeFile(file, '{');
-  await assert.rejects(acquireDirectoryLock(root), /^Error: Server lock cannot be verified\./);
+  await assert.rejects(acquire(), /^Error: Server lock cannot be verified\./);
+});
+
+test('a killed server is gone at once', { skip: process.platform !== 'linux' }, async (t) => {
+  const root = await temporaryFolder(t);
+  const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec cat']);
+  t.after(() => parent.kill());
+  const pid = Number((await once(parent.stdout, 'data'))[0]);
+  // Its answer comes from `cat`, which clears nothing away.
+  parent.stdin.write('.');
+  await once(parent.stdout, 'data');
+  process.kill(pid);
+  await writeFile(join(root, '.server-lock.json'), JSON.stringify({ pid, instance: 'left' }));
+  await t.waitFor(async () => (await acquireDirectoryLock(root))());
+  assert.ok(process.kill(pid, 0));
 });
 
 test('where the system tells who lives, a left lock with the id of another program is taken over', async (t) => {

@@ -3,6 +3,7 @@ import { open, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { uptime } from 'node:os';
 import { join } from 'node:path';
+import { patiently } from '../common/node/replace-file.ts';
 import { isRecord } from '../common/record-checks.ts';
 
 const LOCK_FILE = '.server-lock.json';
@@ -40,7 +41,7 @@ export async function acquireDirectoryLock(
     freeName = await takeName(key, holdsName ? IN_USE : BEING_OPENED);
     if (!(await createLock(file, instance))) {
       if (!soleOwner && !holdsName) await refuseLivingOwner(file);
-      await rm(file);
+      await patiently(() => rm(file));
       if (!(await createLock(file, instance))) throw new Error(BEING_OPENED);
     }
     if (!holdsName) await freeName();
@@ -60,7 +61,7 @@ export async function acquireDirectoryLock(
     clearInterval(refresh);
     try {
       const owner: unknown = JSON.parse(await readFile(file, 'utf8'));
-      if (isRecord(owner) && owner.instance === instance) await rm(file);
+      if (isRecord(owner) && owner.instance === instance) await patiently(() => rm(file));
     } finally {
       if (holdsName) await freeName();
       held.delete(key);
@@ -99,7 +100,7 @@ async function refuseLivingOwner(file: string): Promise<void> {
     throw new Error('Invalid server data-directory lock.');
   }
   // In a container every start has the same process id: such a lock is this process's own only when it holds it.
-  const isRunning = owner.pid === process.pid ? [...held.values()].includes(owner.instance) : processExists(owner.pid);
+  const isRunning = owner.pid === process.pid ? [...held.values()].includes(owner.instance) : await isAlive(owner.pid);
   if (isRunning) throw new Error(IN_USE);
 }
 
@@ -107,14 +108,16 @@ function isProcessId(value: unknown): value is number {
   return Number.isSafeInteger(value) && Number(value) > 0;
 }
 
-function processExists(pid: number): boolean {
+async function isAlive(pid: number): Promise<boolean> {
   try {
     process.kill(pid, 0);
-    return true;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ESRCH') return false;
     throw error;
   }
+  // A killed process answers until its parent has cleared it away, which in some containers never happens.
+  const status = await readFile(`/proc/${pid}/status`, 'utf8').catch(() => '');
+  return !/^State:\s*[ZX]/m.test(status);
 }
 
 /**
