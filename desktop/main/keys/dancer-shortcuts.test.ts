@@ -130,7 +130,7 @@ test('a hook that fails is told once, and the next request starts another', asyn
   assert.deepEqual(played, ['S+3 by S+3']);
 });
 
-test('a hook that can not start is told once, and tried again when the chords change', async (t) => {
+test('a hook that can not start is told once, and started again whenever it is needed', async (t) => {
   const { shortcuts, started, errors } = open(t, 'process.exit(1)');
   const list = [binding('S+3')];
   await shortcuts.setBindings(list);
@@ -139,10 +139,7 @@ test('a hook that can not start is told once, and tried again when the chords ch
     await assert.rejects(shortcuts.resume());
   }
   assert.equal((await shortcuts.setBindings(list)).length, 1);
-  assert.deepEqual([started.length, errors], [1, ['Bộ phím tắt Windows đã dừng (1).']]);
-  await shortcuts.setBindings([]);
-  await shortcuts.setBindings(list);
-  assert.equal(started.length, 2);
+  assert.deepEqual([started.length, errors], [4, ['Bộ phím tắt Windows đã dừng (1).']]);
 });
 
 test('a hook that says nothing is waited for no longer than its time', async (t) => {

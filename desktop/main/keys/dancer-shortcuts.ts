@@ -42,10 +42,7 @@ interface LiveChords {
   ids: ReadonlyMap<string, string>;
 }
 
-/**
- * The hook process is started with the first chords. After a failure the next request that needs it starts another; one
- * that could not even start is tried again when the chords change.
- */
+/** The hook process is started with the first chords. After a failure the next request that needs it starts another. */
 export function createDancerShortcuts({
   onShortcut,
   onError,
@@ -61,26 +58,25 @@ export function createDancerShortcuts({
   /** The lists last asked for and last sent, as texts. */
   let requested = '';
   let applied = '';
-  /** The list of the latest start, and why the hook could not start with it. */
-  let tried = '';
-  let startFailure: { error: unknown } | null = null;
   let generation = 0;
   /** Counts what was asked: only the latest request makes chords live. */
   let revision = 0;
   let isSuspended = false;
   let isClosed = false;
-  let reported: unknown;
+  /** The sentences that the MC has had since the hook last worked. */
+  const told = new Set<string>();
 
   const supersede = (): number => {
     live = null;
     return ++revision;
   };
 
-  /** Tells each failure once, however many requests it ends. */
+  /** Tells each failure once, however many requests it ends and however often the hook is started in vain. */
   const report = (error: unknown) => {
-    if (isClosed || error === reported) return;
-    reported = error;
-    onError(error instanceof Error ? error : new Error(String(error)));
+    const message = errorMessage(error);
+    if (isClosed || told.has(message)) return;
+    told.add(message);
+    onError(error instanceof Error ? error : new Error(message));
   };
 
   const startHook = (): HookProcess => {
@@ -110,18 +106,12 @@ export function createDancerShortcuts({
     const ofGeneration = ++generation;
     live = null;
     if (list.length === 0 && !hook) return;
-    if (startFailure) throw startFailure.error;
-    const isStart = !hook;
-    try {
-      hook ??= startHook();
-      await hook.configure(
-        ofGeneration,
-        list.map(({ shortcut }) => shortcut),
-      );
-    } catch (error) {
-      if (isStart) startFailure = { error };
-      throw error;
-    }
+    hook ??= startHook();
+    await hook.configure(
+      ofGeneration,
+      list.map(({ shortcut }) => shortcut),
+    );
+    told.clear();
     if (ofRevision !== revision) return;
     live = { generation: ofGeneration, ids: new Map(list.map(({ id, shortcut }) => [shortcut, id])) };
   };
@@ -135,8 +125,6 @@ export function createDancerShortcuts({
       const ofRevision = revision;
       return requests.run(async () => {
         if (isClosed) throw new Error(CLOSED);
-        if (list !== tried) startFailure = null;
-        tried = list;
         if (list === applied && (hook || accepted.length === 0 || isSuspended)) return errors;
         bindings = accepted;
         applied = list;
@@ -164,9 +152,10 @@ export function createDancerShortcuts({
       isSuspended = false;
       const ofRevision = supersede();
       return requests.run(async () => {
-        if (isClosed) return;
+        // Where the hook starts slowly or never, those that waited meanwhile must not each start it again.
+        if (isClosed || ofRevision !== revision) return;
         try {
-          await send(isSuspended ? [] : bindings, ofRevision);
+          await send(bindings, ofRevision);
         } catch (error) {
           report(error);
           throw error;
