@@ -73,6 +73,11 @@ export const appMessages: readonly Entry[] = [
     '房间未共享的更改和已导入声音的列表已损坏。旧文件已移至 {0}。每天的 imports.json 备份位于 {1}。',
   ],
   [
+    'Dữ liệu mở phòng khi mất mạng bị hỏng và được cất ở {0}. Hãy mở lại mỗi phòng có mật khẩu một lần khi có máy chủ.',
+    'The data that opens rooms offline is damaged and was moved to {0}. Open each room with a password once more while the server can be reached.',
+    '离线打开房间所需的数据已损坏，已移至 {0}。请在能连接服务器时将每个有密码的房间重新打开一次。',
+  ],
+  [
     'Dữ liệu thống kê của PC bị hỏng và được cất ở {0}. Bản sao lưu nằm trong {1}.',
     "This PC's report data is damaged and was moved to {0}. The backups are in {1}.",
     '此电脑的统计数据已损坏，已移至 {0}。备份位于 {1}。',

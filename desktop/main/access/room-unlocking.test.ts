@@ -1,6 +1,4 @@
 import assert from 'node:assert/strict';
-import { rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { test } from 'node:test';
 import { type Company, makeFolder, startCompany } from '../testing/pc.ts';
 
@@ -186,12 +184,12 @@ test('a server that was put back has its older password, and only that opens the
 test('with a vault that can’t be used no code is spent and no password set', async (t) => {
   const company = await startCompany(t);
   const { pc, id, recoveryCode } = await setUp(company, await makeFolder(t));
-  const vault = join(pc.context.directory, 'room-access.json');
-  await writeFile(vault, '{');
-  await assert.rejects(pc.unlocking.setPassword(id, { password: 'một mật khẩu khác', version: 2 }), /kho xác minh/);
+  const full = new Error('Ổ đĩa đã đầy.');
+  const vault = t.mock.method(pc.context.roomVault, 'assertUsable', () => Promise.reject(full));
+  await assert.rejects(pc.unlocking.setPassword(id, { password: 'một mật khẩu khác', version: 2 }), full);
   assert.equal((await company.room()).access?.version, 2);
-  await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /kho xác minh/);
-  await rm(vault);
+  await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), full);
+  vault.mock.restore();
   assert.equal((await pc.unlocking.open(id, recoveryCode, { recovery: true })).unlocked, true);
 });
 

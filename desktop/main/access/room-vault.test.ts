@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
@@ -16,7 +16,7 @@ async function setUp(t: TestContext) {
   const filename = join(folder, 'rooms', 'room-access.json');
   const clock = { now: 1_700_000_000_000 };
   const open = () => new RoomVault({ filename, now: () => clock.now });
-  return { folder, filename, clock, open };
+  return { filename, clock, open };
 }
 
 async function protect(password: string, version = 2) {
@@ -76,8 +76,8 @@ test('a recovery code works once on this PC, however it is typed', async (t) => 
   assert.equal(await open().recover('mot', recoveryCode, 2), false);
 });
 
-test('a file that can not be trusted is refused and left as it is', async (t) => {
-  const { folder, filename, open } = await setUp(t);
+test('a file that can not be trusted is set aside, opens nothing, and keeps no room from being remembered', async (t) => {
+  const { filename, open } = await setUp(t);
   const { verifier } = await protect('mật khẩu dài');
   await open().remember('mot', verifier);
   const stored = JSON.parse(await readFile(filename, 'utf8'));
@@ -90,12 +90,11 @@ test('a file that can not be trusted is refused and left as it is', async (t) =>
   ];
   for (const text of texts) {
     await writeFile(filename, text);
-    await assert.rejects(open().has('mot', 2), { code: 'ROOM_ACCESS_CORRUPT' });
-    await assert.rejects(open().remember('hai', verifier), { code: 'ROOM_ACCESS_CORRUPT' });
-    assert.equal(await readFile(filename, 'utf8'), text);
+    const vault = open();
+    assert.equal(await vault.verify('mot', 'mật khẩu dài', 2), false);
+    assert.equal(await readFile(vault.setAside ?? '', 'utf8'), text);
+    await vault.remember('mot', verifier);
+    assert.equal(await open().verify('mot', 'mật khẩu dài', 2), true);
+    await rm(vault.setAside ?? '');
   }
-  await mkdir(join(folder, 'kho'));
-  await assert.rejects(new RoomVault({ filename: join(folder, 'kho') }).has('mot', 2), {
-    code: 'ROOM_ACCESS_CORRUPT',
-  });
 });

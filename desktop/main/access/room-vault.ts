@@ -2,9 +2,11 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { Chain } from '../../../common/chain.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
+import { quietly } from '../../../common/quietly.ts';
 import { isId, isPlainText } from '../../../common/record-checks.ts';
 import type { OfflineVerifier } from '../../../common/room/library.ts';
 import { normalizeRecoveryCode, verifySecret } from '../../../server/passwords.ts';
+import { setAside } from '../../live/set-aside.ts';
 import { readJsonFile, UnusableFile } from '../json-file.ts';
 import { isAccessVersion } from '../library/library-record.ts';
 import {
@@ -55,13 +57,14 @@ const queues = new Map<string, Chain>();
 
 /**
  * What opens this PC's rooms while their server can't be reached: for each room the verifier that the server gave, the
- * wrong answers so far and the recovery codes used here. It never holds a password or a recovery code, and a file that
- * can't be read is left as it is.
+ * wrong answers so far and the recovery codes used here. It never holds a password or a recovery code. A damaged file is
+ * set aside: without it no room opens offline, and each that the server opens is known here again.
  */
 export class RoomVault {
   readonly #filename: string;
   readonly #queue: Chain;
   readonly #now: () => number;
+  #setAside: string | undefined;
 
   constructor({ filename, now = Date.now }: { filename: string; now?: () => number }) {
     if (!filename.trim() || filename.includes('\0')) throw new TypeError('Cần đường dẫn kho xác minh mật khẩu.');
@@ -69,6 +72,11 @@ export class RoomVault {
     this.#now = now;
     this.#queue = queues.get(this.#filename) ?? new Chain();
     queues.set(this.#filename, this.#queue);
+  }
+
+  /** Where the file lies now, when it was damaged. */
+  get setAside(): string | undefined {
+    return this.#setAside;
   }
 
   /** Stores the verifier of a room that the server has just opened, never in place of a newer one. */
@@ -98,7 +106,7 @@ export class RoomVault {
     });
   }
 
-  /** Fails as `remember` would with a damaged file or a full disk. */
+  /** Fails as `remember` would, such as with a full disk. */
   assertUsable(): Promise<void> {
     return this.#run((state) => this.#write(state));
   }
@@ -188,14 +196,18 @@ export class RoomVault {
 
   async #read(): Promise<VaultState> {
     const unusable = 'Kho xác minh mật khẩu không phải tệp hợp lệ hoặc vượt giới hạn.';
-    const stored = await readJsonFile(this.#filename, { maxBytes: MAX_FILE_BYTES, unusable }).catch((error) => {
-      if (error instanceof UnusableFile) throw corrupt(unusable);
-      if (!(error instanceof SyntaxError)) throw error;
-      throw corrupt('Không đọc được kho xác minh mật khẩu trên PC. Dữ liệu cũ được giữ nguyên.');
-    });
-    const state = stored === undefined ? { formatVersion: 1, rooms: [] } : stored;
-    assertValid(state);
-    return state;
+    try {
+      const stored = await readJsonFile(this.#filename, { maxBytes: MAX_FILE_BYTES, unusable });
+      if (stored === undefined) return { formatVersion: 1, rooms: [] };
+      assertValid(stored);
+      return stored;
+    } catch (error) {
+      if (!(error instanceof UnusableFile || error instanceof SyntaxError || error instanceof VaultError)) throw error;
+      const aside = quietly(() => setAside(this.#filename));
+      if (aside === null) throw corrupt('Không đọc được kho xác minh mật khẩu trên PC. Dữ liệu cũ được giữ nguyên.');
+      this.#setAside = aside;
+      return { formatVersion: 1, rooms: [] };
+    }
   }
 
   async #write(state: VaultState): Promise<void> {

@@ -101,6 +101,7 @@ export async function startLiveSide({
           config: live.config.setAside,
           ledger: live.damagedLedger,
           imports: connections.current.imports.setAside,
+          passwords: connections.current.roomVault.setAside,
           reports: damagedReports,
         },
         backup.dir,

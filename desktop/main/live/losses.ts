@@ -5,17 +5,23 @@ export interface DamagedFiles {
   config: string | undefined;
   ledger: string | undefined;
   imports: string | undefined;
+  passwords: string | undefined;
   reports: string | undefined;
 }
 
 /** What the MC is told of them for as long as the app runs. `backups`: the folder of the daily backup. */
-export function losses({ connection, config, ledger, imports, reports }: DamagedFiles, backups: string): string[] {
+export function losses(
+  { connection, config, ledger, imports, passwords, reports }: DamagedFiles,
+  backups: string,
+): string[] {
   const sentences = [
     connection &&
       `Không đọc được tệp kết nối ${connection}: đang dùng các phòng của riêng PC. Hãy đóng ứng dụng rồi chép lại tệp từ bản sao lưu trong ${backups}, hoặc xóa tệp để kết nối lại.`,
     ledger && `Sổ quà cũ bị hỏng và được cất ở ${ledger}. Quà được ghi vào sổ mới. Bản sao lưu nằm trong ${backups}.`,
     imports &&
       `Thay đổi chưa chia sẻ của các phòng và danh sách âm thanh đã nhập bị hỏng. Tệp cũ được cất ở ${imports}. Bản sao imports.json của từng ngày nằm trong ${backups}.`,
+    passwords &&
+      `Dữ liệu mở phòng khi mất mạng bị hỏng và được cất ở ${passwords}. Hãy mở lại mỗi phòng có mật khẩu một lần khi có máy chủ.`,
     config &&
       `Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở ${config}. Bản sao lưu nằm trong ${backups}.`,
     reports && `Dữ liệu thống kê của PC bị hỏng và được cất ở ${reports}. Bản sao lưu nằm trong ${backups}.`,
