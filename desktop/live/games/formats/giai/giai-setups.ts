@@ -16,7 +16,7 @@ import { contestantsFromText, type PastedContestant } from './pasted-list.ts';
 const MOST_TEMPLATES = 30;
 
 /** Without an id until the list is saved, when she is new. */
-type PastedOrKnown = PastedContestant & Partial<GiaiContestant>;
+type PastedOrKnown = PastedContestant & Partial<Omit<GiaiContestant, 'seed'>>;
 
 interface GiaiTemplate extends Pick<GiaiSetup, 'name' | 'rows' | 'showScores' | 'cut'> {
   id: string;
@@ -109,7 +109,7 @@ export class GiaiSetups {
     return this.#rooms.setRoomConfig(roomId, { giai: { ...boardOf(template), stages: template.stages } }).giai;
   }
 
-  /** Whoever is in the list already keeps her id, picture and Dancer: by her code, and in a new list also by her name. */
+  /** Whoever is in the list already keeps her id, picture and Dancer. */
   giaiPaste(roomId: string, text: string, replace = false): GiaiSetup {
     return this.#rooms.setRoomConfig(roomId, { giai: { contestants: this.#pasted(roomId, text, replace) } }).giai;
   }
@@ -126,19 +126,20 @@ export class GiaiSetups {
   }
 
   #pasted(roomId: string, text: string, replace: boolean): PastedOrKnown[] {
-    const rows = contestantsFromText(text);
+    const rows = withoutRepeats(contestantsFromText(text));
     if (rows.length === 0) refuse('Không đọc được thí sinh nào. Dán các dòng Tên | Mã | Đội | Điểm đầu vào.');
     const { contestants: before } = this.#rooms.roomConfig(roomId).giai;
-    const contestants: PastedOrKnown[] = replace ? [] : [...before];
-    for (const row of rows) {
-      const place = contestants.findIndex(({ code }) => code !== '' && code === row.code);
-      const known = contestants[place];
-      if (known) contestants[place] = upToDate(known, row);
-      else contestants.push(row);
-      // It will be refused, and a whole sheet pasted by mistake would hold up the live for seconds.
-      if (contestants.length > GIAI_LIMITS.contestants) break;
-    }
-    return replace ? recognised(contestants, before) : contestants;
+    const codes = new Set(before.map(({ code }) => code).filter(Boolean));
+    // Whoever is added without a code of the list is new, also when she has a namesake there.
+    const known = recognised(replace ? rows : rows.filter(({ code }) => codes.has(code)), before);
+    const given = new Set(rows.map(({ code }) => code));
+    const contestants = rows.map((row) => upToDate(known.get(row), row, given));
+    if (replace) return contestants;
+    const byId = new Map(contestants.map((contestant) => [contestant.id, contestant]));
+    return [
+      ...before.map((contestant) => byId.get(contestant.id) ?? contestant),
+      ...rows.filter((row) => !known.has(row)),
+    ];
   }
 
   #all(): GiaiTemplate[] {
@@ -156,23 +157,57 @@ export class GiaiSetups {
   }
 }
 
-function upToDate(known: PastedOrKnown, row: PastedContestant): PastedOrKnown {
-  return { ...known, ...row, code: row.code || known.code, team: row.team || known.team };
+/** What a row leaves out stays as it was, but for a code that is now among those `given` to others. */
+function upToDate(
+  known: PastedOrKnown | undefined,
+  row: PastedContestant,
+  given: ReadonlySet<string> = new Set(),
+): PastedOrKnown {
+  if (!known) return row;
+  return {
+    ...known,
+    ...row,
+    code: row.code || (given.has(known.code) ? '' : known.code),
+    team: row.team || known.team,
+    seed: row.seed ?? known.seed,
+  };
 }
 
-/** The rows of a new list as those whom they name in the one before. Nobody is taken twice, and a code goes before a name. */
-function recognised(rows: readonly PastedContestant[], before: readonly GiaiContestant[]): PastedOrKnown[] {
-  const left = new Set(before);
-  const take = (isShe: (known: GiaiContestant) => boolean) => {
-    const known = [...left].find(isShe);
-    if (known) left.delete(known);
-    return known;
+/** A code that comes again brings its first row up to date. */
+function withoutRepeats(pasted: readonly PastedContestant[]): PastedContestant[] {
+  const rows: PastedContestant[] = [];
+  for (const row of pasted) {
+    const place = rows.findIndex(({ code }) => code !== '' && code === row.code);
+    if (place < 0) rows.push(row);
+    else rows[place] = upToDate(rows[place], row);
+    // It will be refused, and a whole sheet pasted by mistake would hold up the live for seconds.
+    if (rows.length > GIAI_LIMITS.contestants) break;
+  }
+  return rows;
+}
+
+/**
+ * Whom the rows name: she who has the code and the name, else the name, else the code. Codes may be running numbers, which
+ * pass to others as soon as somebody withdraws. Nobody is taken twice.
+ */
+function recognised(
+  rows: readonly PastedContestant[],
+  contestants: readonly GiaiContestant[],
+): Map<PastedContestant, GiaiContestant> {
+  const left = new Set(contestants);
+  const found = new Map<PastedContestant, GiaiContestant>();
+  const find = (isShe: (row: PastedContestant, known: GiaiContestant) => boolean) => {
+    for (const row of rows) {
+      const known = found.has(row) ? undefined : [...left].find((contestant) => isShe(row, contestant));
+      if (!known) continue;
+      found.set(row, known);
+      left.delete(known);
+    }
   };
-  const byCode = rows.map((row) => (row.code ? take(({ code }) => code === row.code) : undefined));
-  return rows.map((row, index) => {
-    const known = byCode[index] ?? take(({ name }) => name === row.name);
-    return known ? upToDate(known, row) : row;
-  });
+  find((row, { code, name }) => code === row.code && name === row.name);
+  find((row, { name }) => name === row.name);
+  find((row, { code }) => code !== '' && code === row.code);
+  return found;
 }
 
 function boardOf({ rows, showScores, cut }: GiaiSetup | GiaiTemplate) {

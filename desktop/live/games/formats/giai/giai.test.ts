@@ -148,23 +148,30 @@ test('who leaves is called up no more, and who comes late comes last, without th
   assert.deepEqual(ids(giaiSetups.giaiPaste(ROOM, 'G\nH', true)), ['c1', 'c2']);
 });
 
-test('a list pasted again keeps everybody who is still in it', (t) => {
-  const { room, giai, giaiSetups, turn, board } = openGiai(t, [{ name: 'Một' }]);
-  room.set({
-    giai: { contestants: [{ name: 'A', code: '1', dancerId: 'an' }, { name: 'B' }, { name: 'B' }, { name: 'C' }] },
-  });
+test('a list pasted again keeps everybody who is still in it, though her code may have passed to another', (t) => {
+  const { room, giai, giaiSetups, turn, board } = openGiai(t, [{ name: 'Một', start: 'carry', advance: 'all' }]);
+  const list = 'A,1,,100\nB,2,,200\nC,3,,0\nD,4\nD,5';
+  const ids = (text: string, replace?: boolean) =>
+    giaiSetups
+      .giaiPaste(ROOM, text, replace)
+      .contestants.map(({ id, name, code }) => `${id} ${name}${code}`)
+      .join();
+  assert.equal(ids(list, true), 'c1 A1,c2 B2,c3 C3,c4 D4,c5 D5');
+  room.set({ giai: { contestants: room.view().config.giai.contestants.map((one) => ({ ...one, dancerId: one.id })) } });
   assert.deepEqual(giaiSetups.giaiInvolved(ROOM, ''), []);
   giai.giaiStart(ROOM);
-  for (const points of [3, 4, 5, 6]) turn(null, points);
-  assert.deepEqual(giaiSetups.giaiInvolved(ROOM, 'A'), ['c2', 'c3', 'c4']);
-  const list = 'C,1\nB ,2\nB\nB\nA';
-  assert.deepEqual(giaiSetups.giaiInvolved(ROOM, list), ['c4']);
-  const { contestants } = giaiSetups.giaiPaste(ROOM, list, true);
-  assert.deepEqual(
-    contestants.map(({ id, name, code, dancerId }) => [id, name, code, dancerId].join()),
-    ['c1,C,1,an', 'c2,B,2,', 'c3,B,,', 'c5,B,,', 'c6,A,,'],
-  );
-  assert.deepEqual(board(), ['B 5+', 'B 4+', 'C 3+', 'B 0+', 'A 0+']);
+  for (const points of [1, 2, 3, 4, 5]) turn(null, points);
+
+  assert.throws(() => ids('A,1\nC,2\nD,3'), /Mã thí sinh bị trùng/);
+  const cases: [text: string, leaving: string, now: string, board: string][] = [
+    ['A,1\nC,2\nD,3\nD,4', 'c2', 'c1 A1,c3 C2,c5 D3,c4 D4', 'A 101,D 5,D 4,C 3'],
+    ['D,3\nÁnh,1\nC\nE,2,,7', 'c4', 'c5 D3,c1 Ánh1,c3 C,c6 E2', 'Ánh 101,E 7,D 5,C 3'],
+  ];
+  for (const [text, leaving, now, points] of cases) {
+    assert.equal(giaiSetups.giaiInvolved(ROOM, text).join(), leaving);
+    assert.equal(ids(text, true), now);
+    assert.equal(board().join(), points);
+  }
 });
 
 test('a new stage never inherits the turns or the result of one that was removed', (t) => {

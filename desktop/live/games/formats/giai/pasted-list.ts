@@ -2,7 +2,11 @@ import type { GiaiContestant } from '../../../../../common/live/game-settings.ts
 import { foldName } from '../../../../../common/live/packs/names.ts';
 import { refuse } from '../../../checks.ts';
 
-export type PastedContestant = Pick<GiaiContestant, 'name' | 'code' | 'team' | 'seed'>;
+export interface PastedContestant extends Pick<GiaiContestant, 'name' | 'code' | 'team'> {
+  /** Undefined where the list gives none, which is not a 0. */
+  seed: number | undefined;
+}
+
 type Column = keyof PastedContestant;
 
 /** In the order of a list without headings. The paste dialog names them in the app's language. */
@@ -25,8 +29,9 @@ export function contestantsFromText(text: string): PastedContestant[] {
   return rows.slice(hasHeading ? 1 : 0).flatMap((cells, index) => {
     const cell = (column: Column) => cells[columns.lastIndexOf(column)] ?? '';
     if (!cell('name').trim()) return [];
-    const seed = readPoints(cell('seed'));
-    if (!Number.isFinite(seed)) refuse(`Dòng ${index + 1}: điểm "${cell('seed')}" không phải số.`);
+    const seed = cell('seed') ? readPoints(cell('seed')) : undefined;
+    if (seed !== undefined && !Number.isFinite(seed))
+      refuse(`Dòng ${index + 1}: điểm "${cell('seed')}" không phải số.`);
     return { name: cell('name'), code: cell('code'), team: cell('team'), seed };
   });
 }

@@ -58,13 +58,13 @@ test('with a cut in each team, only members of one team are level at it', () => 
 test('a pasted list is read as spreadsheets write it', () => {
   const cases: [text: string, rows: string[]][] = [
     [' \r\n\n', []],
-    ['Tên\tMã\tĐội\tĐiểm đầu vào\r\nLan\t01\tA, B\t1.000\r\n\t02\n"Mai"', ['Lan|01|A, B|1000', 'Mai|||0']],
+    ['Tên\tMã\tĐội\tĐiểm đầu vào\r\nLan\t01\tA, B\t1.000\r\n\t02\n"Mai"', ['Lan|01|A, B|1000', 'Mai|||']],
     ...LOCALES.map((language): [string, string[]] => {
       const headings = ['Điểm đầu vào', 'Đội', 'Mã', 'Tên'].map((heading) => tr(heading, [], language));
       return [`${headings.join('\t')}\n9\tA\t7\tLan`, ['Lan|7|A|9']];
     }),
     ['Họ và tên\tĐiểm\nLan\t9', ['Lan|||9']],
-    ['MÃ,Ghi chú,Họ tên\n7,x,Lan', ['Lan|7||0']],
+    ['MÃ,Ghi chú,Họ tên\n7,x,Lan', ['Lan|7||']],
     ['Lan, Mai;1;;2,5;thừa', ['Lan, Mai|1||2.5']],
     ['"Lan, ""Bé"", Út",1,A,"1,200,000"', ['Lan, "Bé", Út|1|A|1200000']],
   ];
