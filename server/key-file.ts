@@ -3,6 +3,7 @@ import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../common/record-checks.ts';
+import { parseDataFile } from './damaged-file.ts';
 
 /** The key that every PC connects with; made on the first start in a data folder and kept from then on. */
 export async function connectionToken(dataDir: string): Promise<string> {
@@ -45,7 +46,7 @@ async function readOrCreate(path: string, makeText: () => string): Promise<unkno
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
     const text = await readFile(path, 'utf8');
-    if (text) return JSON.parse(text);
+    if (text) return parseDataFile(text, path);
     // Another start is still writing it. One that takes so long was killed, or found the disk full.
     await wait(50);
     if (tries === 20) await rm(path, { force: true });

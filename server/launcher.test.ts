@@ -74,6 +74,8 @@ test('the banner shows addresses and keys, the same at every start', async (t) =
 test('what keeps the server from starting is said', async (t) => {
   const dataDir = await dataFolder(t);
   await launch(t, dataDir);
+  const damaged = (file: string) =>
+    `Tệp dữ liệu ${join(dataDir, file)} bị hỏng và được giữ nguyên. Hãy khôi phục tệp từ bản sao lưu.`;
   const refusals: [message: string, file: string, content: string, env?: Record<string, string>][] = [
     ['connection.json khong co token.', 'connection.json', '{"token":5}'],
     ['Provide a random token containing 24–256 non-whitespace characters.', 'connection.json', '{"token":"short"}'],
@@ -84,10 +86,12 @@ test('what keeps the server from starting is said', async (t) => {
       JSON.stringify({ key: OWNER_KEY }),
       { KESTRUNE_TOKEN: OWNER_KEY },
     ],
+    [damaged('connection.json'), 'connection.json', '{"token":"ab'],
+    [damaged('live-reports.sqlite'), 'live-reports.sqlite', ''],
   ];
   for (const [message, file, content, env] of refusals) {
     const path = join(dataDir, file);
-    const sound = await readFile(path, 'utf8');
+    const sound = await readFile(path);
     await writeFile(path, content);
     const { code, errors } = await launch(t, dataDir, env);
     assert.deepEqual([code, errors], [1, `Không thể khởi động máy chủ: ${message}\n`]);

@@ -4,6 +4,7 @@ import { jsonPieces } from '../common/node/json-pieces.ts';
 import { passOverMissing } from '../common/node/missing-file.ts';
 import { patiently, replaceFile } from '../common/node/replace-file.ts';
 import { makeRoom } from '../common/room/room-rules.ts';
+import { parseDataFile } from './damaged-file.ts';
 import { type ServerState, validateStoredState } from './stored-state.ts';
 
 /**
@@ -24,7 +25,7 @@ export class StateStore {
   /** Reads and checks the state file, brings an older one up to date, and makes the first one of a new folder. */
   static async open(file: string): Promise<StateStore> {
     const text = await patiently(() => readFile(file, 'utf8')).catch(passOverMissing);
-    const stored: unknown = text === null ? undefined : parse(text, file);
+    const stored: unknown = text === null ? undefined : parseDataFile(text, file);
     const before = JSON.stringify(stored);
     const state = text === null ? firstState() : validateStoredState(stored);
     if (JSON.stringify(state) !== before) await write(file, state);
@@ -56,14 +57,6 @@ export class StateStore {
     return this.#changes.run(async () => {
       this.#closed = true;
     });
-  }
-}
-
-function parse(text: string, file: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch (cause) {
-    throw new Error(`Tệp dữ liệu ${file} bị hỏng và được giữ nguyên. Hãy khôi phục tệp từ bản sao lưu.`, { cause });
   }
 }
 

@@ -1,5 +1,6 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
-import { isDamage } from '../../common/node/sqlite-damage.ts';
+import { isDamage, isEmptied } from '../../common/node/sqlite-damage.ts';
+import { DamagedFile } from '../damaged-file.ts';
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS sessions (
@@ -37,15 +38,8 @@ CREATE INDEX IF NOT EXISTS gifts_at ON gifts (session_id, at, id);
 CREATE INDEX IF NOT EXISTS parts_gift ON gift_parts (session_id, gift_id);
 `;
 
-/** The reports can't be opened, and have been left as they are. */
-export class DamagedReports extends Error {
-  readonly file: string;
-
-  constructor(file: string, cause: unknown) {
-    super(`Tệp dữ liệu ${file} bị hỏng và được giữ nguyên. Hãy khôi phục tệp từ bản sao lưu.`, { cause });
-    this.file = file;
-  }
-}
+/** Told apart from the other files, because a PC can do without its own reports. */
+export class DamagedReports extends DamagedFile {}
 
 /** One connection to the reports' file. Each statement is prepared once. */
 export class ReportDatabase {
@@ -53,6 +47,7 @@ export class ReportDatabase {
   readonly #statements = new Map<string, StatementSync>();
 
   constructor(file: string) {
+    if (isEmptied(file)) throw new DamagedReports(file);
     this.#db = new DatabaseSync(file);
     try {
       this.#db.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; ${SCHEMA}`);

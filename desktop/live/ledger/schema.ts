@@ -1,6 +1,5 @@
-import { statSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
-import { isDamage } from '../../../common/node/sqlite-damage.ts';
+import { isDamage, isEmptied } from '../../../common/node/sqlite-damage.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { LedgerError } from './checks.ts';
 
@@ -160,8 +159,7 @@ CREATE INDEX IF NOT EXISTS likes_ranking ON likes (session_id, likes DESC, last_
  * damaged one are refused before anything is written to them.
  */
 export function openLedgerDatabase(file: string): DatabaseSync {
-  // For SQLite a file that has lost its whole content is a new one.
-  if (statSync(file, { throwIfNoEntry: false })?.size === 0) throw damagedLedger(file);
+  if (isEmptied(file)) throw damagedLedger(file);
   const db = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
   try {
     checkVersion(db);
