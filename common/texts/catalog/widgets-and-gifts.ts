@@ -166,6 +166,11 @@ export const widgetsAndGifts: readonly Entry[] = [
     'Widget server saved. The LIVE Studio link appears in a few seconds.',
     '挂件服务器已保存。LIVE Studio 链接将在几秒后显示。',
   ],
+  [
+    'Widget đi qua máy chủ công ty mà PC này đang kết nối.',
+    'Widgets go through the company server that this PC is connected to.',
+    '挂件通过此电脑所连接的公司服务器传输。',
+  ],
   ['Đã tắt máy chủ widget.', 'Widget server turned off.', '挂件服务器已关闭。'],
   ['Máy chủ widget chưa nhận: {0}', 'Widgets not sent: {0}', '挂件未送达：{0}'],
   ['Máy chủ này không nhận widget.', "This server doesn't take widgets.", '此服务器不接收挂件。'],

@@ -14,7 +14,13 @@ function openRoom(t: TestContext) {
   const { live, sources } = openLive(t);
   const roster = present.map(({ id, name, color }) => ({ id, name, color }));
   live.rooms.setRoomConfig('room', { roster, duel: { order: ['an', 'my'] } });
-  const links = { widgetSources: 0, widgetRelay: null, widgetSync: null, widgetCloud: null };
+  const links = {
+    widgetSources: 0,
+    widgetRelay: null,
+    widgetSync: null,
+    widgetCloud: null,
+    libraryMode: 'local',
+  } as const;
   const snapshot = (more: Partial<Snapshot> = {}) => ({ ...live.snapshot('room'), ...links, ...more }) as Snapshot;
   const capture = () => {
     live.rooms.setRoomConfig('room', { account: 'lan' });
@@ -103,6 +109,8 @@ test('before a live every check is listed, during it only what is wrong', (t) =>
     'Widget trên PC chưa chạy',
     'Máy chủ widget chưa nhận: Hết giờ.',
   ]);
+  const joined = { widgetSources: 1, libraryMode: 'company', widgetSync: failed.widgetSync } as const;
+  assert.deepEqual(listed(joined), ['Máy chủ widget chưa nhận: Hết giờ.'], "the company's server needs no setting up");
   const standing = (widgetSync: Snapshot['widgetSync']) => listed({ widgetSources: 1, ...failed, widgetSync });
   const taken = { ok: true, at: 0, pictures: true, skins: true } as const;
   assert.deepEqual(standing(null), ['Máy chủ widget chưa nhận: Đang chờ gửi lần đầu']);

@@ -7,7 +7,7 @@ import type { Dancer } from '../../../../common/room/room.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { num } from '../../kit/format.ts';
 import type { Snapshot } from '../live-feed.ts';
-import { refusedPictures, relayStanding } from '../parts/relay-standing.ts';
+import { refusedPictures, relayOwner, relayStanding } from '../parts/relay-standing.ts';
 
 // Where a live stands, in the words of the operations page.
 
@@ -125,11 +125,12 @@ export interface ReadinessCheck {
 
 /** Off air all that a live needs; on air only what is wrong. `present`: the Dancers who are not on break. */
 export function readiness(snapshot: Snapshot, roomId: string, present: readonly Dancer[]): ReadinessCheck[] {
-  const { config, status, widgetSources: sources, widgetRelay: relay } = snapshot;
+  const { config, status, widgetSources: sources } = snapshot;
   const lacking = missingEntry(snapshot, roomId);
   const paired = new Set(Object.values(config.receivers).map(({ dancerId }) => dancerId));
   const missing = present.filter(({ id }) => !paired.has(id) && ownGifts(config, id).length === 0);
   const having = present.length - missing.length;
+  const hasRelay = relayOwner(snapshot) !== 'none';
   const { tone: relayTone, trouble } = relayStanding(snapshot);
   const refused = refusedPictures(snapshot);
 
@@ -148,7 +149,7 @@ export function readiness(snapshot: Snapshot, roomId: string, present: readonly 
     return sources > 0 ? tr('{0} nguồn widget đang mở', [sources]) : tr('Chưa có nguồn widget nào mở (OBS)');
   };
   const relayLabel = () => {
-    if (!relay) return tr('Máy chủ widget (LIVE Studio): chưa cài');
+    if (!hasRelay) return tr('Máy chủ widget (LIVE Studio): chưa cài');
     if (relayTone !== 'on') return tr('Máy chủ widget chưa nhận: {0}', [trouble]);
     return refused ?? tr('Máy chủ widget đã nhận');
   };
@@ -161,7 +162,7 @@ export function readiness(snapshot: Snapshot, roomId: string, present: readonly 
     { id: 'key', passes: status.hasKey && lacking !== 'key', label: keyLabel() },
     { id: 'dancers', passes: present.length > 0 && missing.length === 0, label: dancersLabel() },
     { id: 'widget', passes: Boolean(sources), label: widgetLabel() },
-    { id: 'relay', passes: relay !== null && relayTone === 'on' && !refused, optional: !relay, label: relayLabel() },
+    { id: 'relay', passes: hasRelay && relayTone === 'on' && !refused, optional: !hasRelay, label: relayLabel() },
   ];
   return isOffAir(snapshot, roomId) ? checks : checks.filter(({ passes, optional }) => !passes && !optional);
 }

@@ -8,6 +8,7 @@ import { hideStatusText, toggledText } from '../on-air/hide-status.ts';
 import { Countdown, useNow } from '../parts/clock.tsx';
 import { ControlButton, useSettling } from '../parts/controls.tsx';
 import { type Control, nextSource } from '../parts/next-action.ts';
+import { relayOwner } from '../parts/relay-standing.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { openLiveConnection, startControl } from './connection-dialog.tsx';
 import { collector, isOffAir, liveState, missingEntry, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
@@ -84,13 +85,15 @@ export function Readiness({ ctx }: { ctx: LivePageContext }) {
   const checks = readiness(snapshot, ctx.getRoomId(), ctx.present());
   if (checks.length === 0) return null;
   const link = ctx.overlayUrl(`?view=${viewOf(ctx.mode())}`);
+  const owner = relayOwner(snapshot);
   const fixes: Record<ReadinessCheck['id'], [label: string, run: () => unknown] | null> = {
     account: [tr('Đặt…'), () => openLiveConnection(ctx)],
     key: [tr('Nhập…'), () => openLiveConnection(ctx)],
     dancers:
       ctx.members().length > 0 ? [tr('Sửa…'), () => ctx.show('anchors')] : [tr('Thêm'), () => ctx.show('dancers')],
     widget: link ? [tr('Sao chép liên kết'), () => copyText(link, ctx.toast)] : null,
-    relay: [snapshot.widgetRelay ? tr('Sửa…') : tr('Cài…'), () => openWidgetRelayDialog(ctx)],
+    relay:
+      owner === 'company' ? null : [owner === 'chosen' ? tr('Sửa…') : tr('Cài…'), () => openWidgetRelayDialog(ctx)],
   };
   const isBefore = isOffAir(snapshot, ctx.getRoomId());
   return (

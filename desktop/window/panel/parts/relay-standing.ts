@@ -3,7 +3,16 @@ import type { Snapshot } from '../live-feed.ts';
 
 type Known = Pick<Snapshot, 'widgetRelay' | 'widgetSync' | 'widgetCloud'>;
 
-/** How the chosen server stands that shows the room to LIVE Studio. */
+/**
+ * Whose server shows the room to LIVE Studio. The company's needs no setting up: another one would replace the links that
+ * are in use.
+ */
+export function relayOwner({ widgetRelay, libraryMode }: Pick<Snapshot, 'widgetRelay' | 'libraryMode'>) {
+  if (widgetRelay) return 'chosen';
+  return libraryMode === 'company' ? 'company' : 'none';
+}
+
+/** How that server stands. */
 export interface RelayStanding {
   tone: 'on' | 'info' | 'error';
   /** What keeps it from showing the room; empty while all is well. */

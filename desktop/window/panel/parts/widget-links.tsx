@@ -6,7 +6,7 @@ import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { LinkRow } from './link-row.tsx';
-import { relayStanding } from './relay-standing.ts';
+import { relayOwner, relayStanding } from './relay-standing.ts';
 import { openWidgetRelayDialog } from './widget-server-dialog.tsx';
 
 export interface WidgetLink {
@@ -77,18 +77,21 @@ export function lacksRelay({ publicOverlayUrl, widgetSync }: Snapshot): boolean 
 /** Why the room has no working link for LIVE Studio, and the way to one. */
 export function RelayHint({ ctx }: { ctx: LivePageContext }) {
   const snapshot = ctx.snap();
+  const owner = relayOwner(snapshot);
   return (
     <div class="relay-hint">
       <RelayState {...snapshot} />
-      <Button class="primary" action="widget-server" onClick={() => openWidgetRelayDialog(ctx)}>
-        {snapshot.widgetRelay ? tr('Sửa máy chủ widget') : tr('Cài máy chủ widget')}
-      </Button>
+      {owner !== 'company' && (
+        <Button class="primary" action="widget-server" onClick={() => openWidgetRelayDialog(ctx)}>
+          {owner === 'chosen' ? tr('Sửa máy chủ widget') : tr('Cài máy chủ widget')}
+        </Button>
+      )}
     </div>
   );
 }
 
 function RelayState(snapshot: Snapshot) {
-  if (!snapshot.widgetRelay) {
+  if (relayOwner(snapshot) === 'none') {
     return (
       <p class="hint">
         {tr(
@@ -99,7 +102,8 @@ function RelayState(snapshot: Snapshot) {
   }
   const { tone, trouble } = relayStanding(snapshot);
   if (tone === 'error') return <Badge tone="error">{tr('Máy chủ widget chưa nhận: {0}', [trouble])}</Badge>;
-  if ('mode' in snapshot.widgetRelay) return <Badge tone="info">{tr('Phòng chưa có liên kết đám mây.')}</Badge>;
+  if (snapshot.widgetRelay && 'mode' in snapshot.widgetRelay)
+    return <Badge tone="info">{tr('Phòng chưa có liên kết đám mây.')}</Badge>;
   return <Badge tone="info">{tr('Đang lấy liên kết LIVE Studio từ máy chủ…')}</Badge>;
 }
 

@@ -33,10 +33,10 @@ function WidgetServer({ ctx, close }: Props) {
   const [url, setUrl] = useState(own?.url ?? '');
   const [key, setKey] = useState('');
 
-  const noCloud =
-    libraryMode === 'company'
-      ? tr('PC này chưa được nối với đám mây Tolvrin: widget đi qua máy chủ công ty.')
-      : tr('PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.');
+  const isCompany = libraryMode === 'company';
+  const noCloud = isCompany
+    ? tr('PC này chưa được nối với đám mây Tolvrin: widget đi qua máy chủ công ty.')
+    : tr('PC này chưa được nối với đám mây Tolvrin. Hãy chọn máy chủ riêng.');
   const choices: [Server, title: string, line: string][] = [
     [
       'cloud',
@@ -50,13 +50,16 @@ function WidgetServer({ ctx, close }: Props) {
       tr('Máy chủ riêng'),
       tr('Máy chủ widget của công ty, ví dụ {0}. Dùng dự phòng khi đám mây gặp sự cố.', [WIDGET_SERVER_EXAMPLE]),
     ],
-    ['off', tr('Không dùng'), tr('Chỉ widget OBS trên PC này.')],
+    isCompany
+      ? ['off', tr('Máy chủ công ty'), tr('Widget đi qua máy chủ công ty mà PC này đang kết nối.')]
+      : ['off', tr('Không dùng'), tr('Chỉ widget OBS trên PC này.')],
   ];
   const save = async () => {
     const setting = { cloud: { mode: 'cloud' } as const, custom: { url: url.trim(), key }, off: null }[server];
-    const notice = setting
-      ? tr('Đã lưu máy chủ widget. Liên kết LIVE Studio sẽ hiện sau vài giây.')
-      : tr('Đã tắt máy chủ widget.');
+    const notice =
+      setting || isCompany
+        ? tr('Đã lưu máy chủ widget. Liên kết LIVE Studio sẽ hiện sau vài giây.')
+        : tr('Đã tắt máy chủ widget.');
     if (!(await ctx.run(() => ctx.live.setWidgetRelay(setting), notice))) return;
     close();
     setTimeout(ctx.refresh, LINK_KNOWN_MS);
@@ -126,7 +129,7 @@ function WidgetServer({ ctx, close }: Props) {
           )}
         </p>
       )}
-      {server === saved && saved !== 'off' && <RelayState ctx={ctx} />}
+      {server === saved && (saved !== 'off' || isCompany) && <RelayState ctx={ctx} />}
       {server === saved && saved === 'cloud' && <CloudLink ctx={ctx} close={close} />}
     </Dialog>
   );
