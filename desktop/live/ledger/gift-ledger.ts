@@ -9,7 +9,7 @@ import { LedgerCorrections } from './corrections.ts';
 import { KeptBoards } from './kept-boards.ts';
 import { type LedgerEvents, LedgerStore } from './ledger-store.ts';
 import { LedgerRecords } from './records.ts';
-import { openLedgerDatabase } from './schema.ts';
+import { damagedLedger, isMarkedDamaged, openLedgerDatabase } from './schema.ts';
 import { LedgerSessions } from './sessions.ts';
 
 /**
@@ -38,6 +38,11 @@ export class GiftLedger extends EventEmitter<LedgerEvents> {
     this.corrections = new LedgerCorrections(store, kept, this.sessions, this.booking);
     this.audience = new LedgerAudience(store);
     this.records = new LedgerRecords(store, this.booking);
+  }
+
+  /** What the MC is told once damage was found in the open file, by whomever. */
+  faults(): string[] {
+    return isMarkedDamaged(this.db) ? [damagedLedger(this.db.location()).message] : [];
   }
 
   close(): void {

@@ -183,8 +183,20 @@ export function markDamaged(db: DatabaseSync): void {
   quietly(() => db.exec(`PRAGMA user_version = ${DAMAGED}`));
 }
 
+/** For whoever meets damage on a connection of its own. Answers what the MC is told. */
+export function reportDamage(file: string, cause: unknown): LedgerError {
+  const db = new DatabaseSync(file, { timeout: 5000 });
+  markDamaged(db);
+  db.close();
+  return damagedLedger(file, cause);
+}
+
+export function isMarkedDamaged(db: DatabaseSync): boolean {
+  return db.prepare('PRAGMA user_version').get()?.user_version === DAMAGED;
+}
+
 function checkVersion(db: DatabaseSync): void {
-  if (db.prepare('PRAGMA user_version').get()?.user_version === DAMAGED) throw damagedLedger(db.location());
+  if (isMarkedDamaged(db)) throw damagedLedger(db.location());
   const isLedger = db.prepare(`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = 'meta'`).get();
   const version = isLedger && db.prepare(`SELECT value FROM meta WHERE key = 'schema'`).get();
   if (version && Number(version.value) !== SCHEMA_VERSION) {

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { cp, mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative, sep } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
 import type { Studio } from '../../../common/bridge.ts';
-import { GiftLedger } from '../../live/ledger/gift-ledger.ts';
+import { GiftLedger, openLedger } from '../../live/ledger/gift-ledger.ts';
 import { giftPayload } from '../../live/sources/gift-replay.ts';
 import { launchApp } from '../testing/launch-app.ts';
 import { makeFolder } from '../testing/pc.ts';
@@ -25,21 +25,24 @@ async function filesOf(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   return entries
     .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name).slice(folder.length + 1))
+    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)).replaceAll(sep, '/'))
     .sort();
 }
 
 const CHRISTMAS = new Date(2026, 11, 25, 23, 59).getTime();
 
 async function open(t: TestContext) {
+  // Windows removes no folder in which a file is open.
+  const ledgers: { close(): void }[] = [];
+  t.after(() => ledgers.map((ledger) => ledger.close()));
   const profile = await makeFolder(t);
   const clock = { now: CHRISTMAS, busy: () => false };
   const backup = new DailyBackup({ profile, busy: () => clock.busy(), now: () => clock.now, version: '1.13.5' });
-  return { profile, clock, backup, dir: backup.dir };
+  return { profile, clock, backup, dir: backup.dir, ledgers };
 }
 
 test('a day holds the records and databases as they stand, while the app goes on writing', async (t) => {
-  const { profile, backup, dir } = await open(t);
+  const { profile, backup, dir, ledgers } = await open(t);
   await write(profile, {
     'live/live-config.json': '{}',
     'live/gift-list.json': '',
@@ -54,7 +57,7 @@ test('a day holds the records and databases as they stand, while the app goes on
     'live/avatars/d/b.png': 'another',
   });
   const ledger = new DatabaseSync(join(profile, 'live/ledger.sqlite'));
-  t.after(() => ledger.close());
+  ledgers.push(ledger);
   ledger.exec('PRAGMA journal_mode = WAL; CREATE TABLE gifts (id); INSERT INTO gifts VALUES (1), (2)');
   ledger.exec('BEGIN IMMEDIATE; INSERT INTO gifts VALUES (3)');
   const [made, joined] = await Promise.all([backup.run(), backup.run({ force: true })]);
@@ -86,10 +89,10 @@ test('a day holds the records and databases as they stand, while the app goes on
 });
 
 test('a day copied back after a crash has every gift of that day, and the messages that are searched', async (t) => {
-  const { profile, backup, dir } = await open(t);
+  const { profile, backup, dir, ledgers } = await open(t);
   await mkdir(join(profile, 'live'));
   const ledger = new GiftLedger(join(profile, 'live/ledger.sqlite'));
-  t.after(() => ledger.close());
+  ledgers.push(ledger);
   const session = ledger.sessions.openSession({ teamId: 'phong', tiktokAccount: 'mia', actor: 'mc' });
   const book = (count: number, from: string) => {
     for (let gift = 1; gift <= count; gift++) {
@@ -110,7 +113,7 @@ test('a day copied back after a crash has every gift of that day, and the messag
   assert.ok((await readFile(join(restored, 'live/ledger.sqlite-wal'))).length > 0);
   await cp(join(dir, '2026-12-25'), restored, { recursive: true });
   const copy = new GiftLedger(join(restored, 'live/ledger.sqlite'));
-  t.after(() => copy.close());
+  ledgers.push(copy);
   assert.deepEqual(copy.db.prepare('PRAGMA integrity_check').get()?.integrity_check, 'ok');
   assert.deepEqual(copy.boards.received(session), scores);
   assert.deepEqual(copy.db.prepare(`SELECT COUNT(*) AS kept FROM raw_events WHERE payload <> ''`).get()?.kept, 5000);
@@ -173,13 +176,43 @@ test('the newest days stay, today always does, and what a crash left is put righ
 
 test('a failed backup leaves nothing behind, and is told until one succeeds', async (t) => {
   const { profile, backup } = await open(t);
-  await write(profile, { 'live/ledger.sqlite': 'This is no database, and long enough to be read as one.'.repeat(20) });
-  await assert.rejects(backup.run(), /not a database/);
-  assert.match((await backup.status()).error ?? '', /not a database/);
+  await mkdir(join(profile, 'live/ledger.sqlite'), { recursive: true });
+  await assert.rejects(backup.run(), /unable to open/);
+  assert.match((await backup.status()).error ?? '', /unable to open/);
   assert.deepEqual(await readdir(backup.dir), []);
-  await rm(join(profile, 'live/ledger.sqlite'));
+  await rm(join(profile, 'live/ledger.sqlite'), { recursive: true });
   await backup.run();
   assert.equal((await backup.status()).error, null);
+});
+
+test('beside a damaged ledger the rest is backed up, and the next start sets the ledger aside', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const { profile, backup, dir, ledgers } = await open(t);
+  const file = join(profile, 'live/ledger.sqlite');
+  await write(profile, { 'live/live-config.json': 'old' });
+  const whole = new GiftLedger(file);
+  const page = whole.db.prepare(`SELECT rootpage FROM sqlite_schema WHERE name = 'audit'`).get();
+  whole.close();
+  await backup.run();
+
+  const at = (Number(page?.rootpage) - 1) * 4096;
+  await writeFile(file, (await readFile(file)).fill(0xff, at, at + 4096));
+  await write(profile, { 'live/live-config.json': 'new' });
+  const { ledger } = openLedger(file, Date.now);
+  assert.deepEqual(ledger.faults(), []);
+  const message = `Sổ quà ${file} bị hỏng. Hãy mở lại ứng dụng để ghi quà vào sổ mới. Bản sao lưu nằm trong thư mục sao-luu.`;
+  await assert.rejects(backup.run({ force: true }), { message });
+  assert.deepEqual(ledger.faults(), [message]);
+  assert.equal((await backup.run()).made, false);
+  assert.equal((await backup.status()).error, message);
+  const day = join(dir, '2026-12-25/live');
+  assert.equal(await readFile(join(day, 'live-config.json'), 'utf8'), 'new');
+  ledgers.push(new GiftLedger(join(day, 'ledger.sqlite')));
+
+  ledger.close();
+  const next = openLedger(file, Date.now);
+  ledgers.push(next.ledger);
+  assert.ok(next.setAside);
 });
 
 test('the MC backs up the running app, gifts and rooms included', async (t) => {

@@ -127,7 +127,7 @@ export class DailyBackup {
   async #run(force: boolean): Promise<BackupResult> {
     try {
       const result = await this.#makeIfDue(force);
-      this.#error = null;
+      if (result.made) this.#error = null;
       return result;
     } catch (error) {
       this.#error = errorMessage(error);
@@ -145,9 +145,10 @@ export class DailyBackup {
     const folder = join(this.dir, day);
     const work = `${folder}.tmp`;
     try {
-      const made = await this.#fill(work, at, day);
+      const { made, damages } = await this.#fill(work, at, day);
       await replaceFolder(folder, work);
       await this.#removeOldDays(day);
+      if (damages[0]) throw damages[0];
       return made;
     } catch (error) {
       // It may be what has filled the disk, and the ledger needs the room.
@@ -156,13 +157,13 @@ export class DailyBackup {
     }
   }
 
-  async #fill(work: string, at: number, day: string): Promise<BackupMade> {
+  async #fill(work: string, at: number, day: string): Promise<{ made: BackupMade; damages: Error[] }> {
     await mkdir(work, { recursive: true });
-    const copied = await copyKeptFiles(this.#profile, work);
+    const { damages, ...copied } = await copyKeptFiles(this.#profile, work, join(this.dir, day));
     const pictures = await mirrorPictures(this.#profile, join(this.dir, 'hinh'));
     const record = { at, day, version: this.#version, ...copied, pictures };
     await writeFile(join(work, RECORD), JSON.stringify(record, null, 2), { flush: true });
-    return { made: true, day, ...copied, pictures };
+    return { made: { made: true, day, ...copied, pictures }, damages };
   }
 
   /** A day that was being replaced when the app ended is still there under its other name. */

@@ -1,5 +1,9 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isDamage } from '../../../common/node/sqlite-damage.ts';
+import { DamagedFile } from '../../../server/damaged-file.ts';
 import { KEPT_OF_MESSAGES } from '../../live/ledger/audience.ts';
+import { reportDamage } from '../../live/ledger/schema.ts';
 import { isLeftover } from '../../live/skins/pack-folders.ts';
 import { copyDatabase, copyDurably, filesIn, type Mirrored, mirror } from './copies.ts';
 
@@ -7,26 +11,48 @@ import { copyDatabase, copyDurably, filesIn, type Mirrored, mirror } from './cop
 const KEPT_FILES = [
   'live/live-config.json',
   'live/gift-list.json',
-  'live/ledger.sqlite',
-  'local-server/live-reports.sqlite',
   'local-server/state.json',
   'app-preferences.json',
   'connection.json',
 ];
 
-/** Copies them to the same places in `folder`. What isn't there is left out. */
-export async function copyKeptFiles(profile: string, folder: string): Promise<{ files: number; bytes: number }> {
-  const copied = { files: 0, bytes: 0 };
+const DATABASES: { path: string; damaged: (file: string, cause: unknown) => Error }[] = [
+  { path: 'live/ledger.sqlite', damaged: reportDamage },
+  { path: 'local-server/live-reports.sqlite', damaged: (file, cause) => new DamagedFile(file, cause) },
+];
+
+export interface KeptCopies {
+  files: number;
+  bytes: number;
+  /** Of databases that couldn't be copied. The others are worth keeping all the same. */
+  damages: Error[];
+}
+
+/**
+ * Copies them to the same places in `folder`. What isn't there is left out; in place of a damaged database goes its copy in
+ * `earlier`, if there is one.
+ */
+export async function copyKeptFiles(profile: string, folder: string, earlier: string): Promise<KeptCopies> {
+  const copied: KeptCopies = { files: 0, bytes: 0, damages: [] };
   const count = (size: number) => {
     copied.files++;
     copied.bytes += size;
   };
   for (const path of KEPT_FILES) {
-    const [from, to] = [join(profile, path), join(folder, path)];
-    const size = path.endsWith('.sqlite')
-      ? await copyDatabase(from, to, { raw_events: KEPT_OF_MESSAGES })
-      : await copyDurably(from, to);
+    const size = await copyDurably(join(profile, path), join(folder, path));
     if (size) count(size);
+  }
+  for (const { path, damaged } of DATABASES) {
+    const [from, to] = [join(profile, path), join(folder, path)];
+    try {
+      const size = await copyDatabase(from, to, { raw_events: KEPT_OF_MESSAGES });
+      if (size) count(size);
+    } catch (error) {
+      if (!isDamage(error)) throw error;
+      copied.damages.push(damaged(from, error));
+      await rm(to, { force: true, maxRetries: 5 });
+      for (const file of [path, `${path}-wal`]) await copyDurably(join(earlier, file), join(folder, file));
+    }
   }
   for await (const path of filesIn(join(profile, 'rooms'))) {
     if (!path.endsWith('.json')) continue;

@@ -94,8 +94,9 @@ export async function startLiveSide({
     language,
     saveFile,
     documentsDir,
-    losses: () =>
-      losses(
+    losses: () => [
+      ...live.ledger.faults(),
+      ...losses(
         {
           connection: connections.unreadFile,
           config: live.config.setAside,
@@ -106,6 +107,7 @@ export async function startLiveSide({
         },
         backup.dir,
       ),
+    ],
   });
   const extras = extrasOperations({
     live,
