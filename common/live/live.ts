@@ -119,6 +119,8 @@ interface SessionSnapshot extends FormatViews {
   round: RoundView | null;
   /** The game whose match goes on, so that the others wait for it. */
   underWay: GameFormat | null;
+  /** The game whose result a bonus still turns. */
+  openResult: GameFormat | null;
   outsideRound: OutsideRoundView | null;
   /** The board of the gifts that no round covers; null before the first round, like the one of the last round. */
   outsideBoard: ScoreboardRow[] | null;

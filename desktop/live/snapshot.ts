@@ -73,6 +73,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
     scoreboard: ledger.boards.scoreboard(id),
     round: round && toRoundView(round),
     underWay: live.rounds.underWay(roomId, id),
+    openResult: live.rounds.openResult(roomId, id)?.game ?? null,
     outsideRound: live.rounds.outsideRound(id),
     outsideBoard: round && ledger.boards.scoreboardOutside(id),
     roundBoard: round && ledger.boards.scoreboard(id, { roundId: round.id }),

@@ -33,6 +33,16 @@ export const games: readonly Entry[] = [
     '计入进行中的轮次（如有）和全场；不计为收到的礼物。',
   ],
   [
+    'Tính vào cả phiên và kết quả PK lượt {0} đang hiện; không tính là quà nhận được.',
+    'Counts toward the session and the result of PK bout {0}, still on show, but not as a gift received.',
+    '计入全场和正在显示的 PK 第 {0} 局结果；不计为收到的礼物。',
+  ],
+  [
+    'Tính vào cả phiên và kết quả Duel lượt {0} đang hiện; không tính là quà nhận được.',
+    'Counts toward the session and the result of Duel bout {0}, still on show, but not as a gift received.',
+    '计入全场和正在显示的攻守擂第 {0} 局结果；不计为收到的礼物。',
+  ],
+  [
     'Bắt đầu thu quà hoặc gửi quà thử trước khi mở vòng.',
     'Start collecting gifts or send a test gift before starting a round.',
     '开始轮次前，请先接收礼物或发送测试礼物。',

@@ -254,10 +254,17 @@ export class Rounds {
 
   /** Where a bonus counts: in the running round, else in the one whose result still stands. Null: in the session alone. */
   bonusRound(roomId: string, sessionId: string): number | null {
+    const round = this.#core.ledger.sessions.currentRound(sessionId);
+    return round?.id ?? this.openResult(roomId, sessionId)?.roundId ?? null;
+  }
+
+  /** The result that a bonus still turns: that of the last round, until the MC goes on from it. */
+  openResult(roomId: string, sessionId: string): { game: GameFormat; roundId: number } | null {
     const round = this.#core.ledger.sessions.lastRound(sessionId);
-    if (!round || round.endedAt === null) return round?.id ?? null;
     const game = playedIn(round);
-    return game && game !== 'free' ? (this.standing(game, roomId, sessionId)?.resultId ?? null) : null;
+    if (!game || game === 'free') return null;
+    const roundId = this.standing(game, roomId, sessionId)?.resultId ?? null;
+    return roundId === null ? null : { game, roundId };
   }
 
   /** The format that has a match in the room's session, also one that is over. */

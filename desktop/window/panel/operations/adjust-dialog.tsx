@@ -4,6 +4,7 @@ import { Button, Field, Input, Select } from '../../kit/control-views.tsx';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import { num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
+import type { Snapshot } from '../live-feed.ts';
 
 /** A bonus or a penalty for a Dancer. */
 export function openAdjustDialog(ctx: LivePageContext, dancerId: string): Promise<unknown> {
@@ -65,7 +66,18 @@ function Adjust({ ctx, first, close }: { ctx: LivePageContext; first: string; cl
           onInput={setReason}
         />
       </Field>
-      <p class="hint">{tr('Tính vào vòng đang chạy (nếu có) và cả phiên; không tính là quà nhận được.')}</p>
+      <p class="hint">{whereItCounts(ctx.snap())}</p>
     </Dialog>
   );
+}
+
+function whereItCounts(snapshot: Snapshot): string {
+  const { openResult, multipk, duel } = snapshot.session ? snapshot : {};
+  if (openResult === 'multipk' && multipk) {
+    return tr('Tính vào cả phiên và kết quả PK lượt {0} đang hiện; không tính là quà nhận được.', [multipk.number]);
+  }
+  if (openResult === 'duel' && duel) {
+    return tr('Tính vào cả phiên và kết quả Duel lượt {0} đang hiện; không tính là quà nhận được.', [duel.bout]);
+  }
+  return tr('Tính vào vòng đang chạy (nếu có) và cả phiên; không tính là quà nhận được.');
 }

@@ -161,6 +161,9 @@ test('the MC plays every format from the next action, and page, ledger and stati
   await see('Ngọc Anh 0 · Thảo My 5 · Bảo Trân 0');
   await next('Kết thúc lượt PK');
   await see('PK lượt 1: Thảo My dẫn đầu');
+  await page.click(`[data-dancer="${MY}"] [data-action="adjust"]`);
+  await see('kết quả PK lượt 1 đang hiện', 'dialog');
+  await page.keyboard.press('Escape');
   await action('multipk-close').click();
 
   await chooseMode('tudo');
