@@ -11,6 +11,8 @@ import type { VoiceHost } from './voice-host.ts';
 
 const MAX_EFFECTS = 12;
 const TEST_TONE_VOLUME = 0.08;
+/** What a pause leaves of an effect in source seconds, so that its end is still heard of: more may follow it. */
+const LAST_SEC = 0.001;
 
 export interface EffectOptions extends PlaybackOptions {
   /** Stops every other effect first. */
@@ -122,9 +124,9 @@ export class EffectVoices {
     this.#paused = true;
     for (const voice of this.#voices) {
       silence(voice);
+      if (voice.sound) voice.offset = Math.max(0, Math.min(voice.offset, voice.sound.segment.duration - LAST_SEC));
       // A pad that still loads is of the moment: it must not come as a surprise at the resume.
-      const isOver = voice.sound ? voice.offset >= voice.sound.segment.duration : !voice.outlastsPause;
-      if (isOver) this.#voices.delete(voice);
+      else if (!voice.outlastsPause) this.#voices.delete(voice);
     }
     this.#host.reportStatus();
   }

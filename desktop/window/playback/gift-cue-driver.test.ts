@@ -130,7 +130,7 @@ test("no timer ends the MC's pause", async () => {
 });
 
 test("no gift ends the MC's pause: what it starts comes with the resume", async () => {
-  const { started, lines, waiting, told } = await run(async () => {
+  const { started, lines, counts } = await run(async () => {
     const stage = await page.GiftStage.open({ seconds: 60, music: { cutAfterSec: 2, catchUp: true } });
     const lines: string[] = [];
     const pauseAt = async (sec: number, gifts: () => void) => {
@@ -152,12 +152,12 @@ test("no gift ends the MC's pause: what it starts comes with the resume", async 
     });
     await stage.until(30);
     stage.gift('an');
+    let counts: number[] = [];
     await pauseAt(31, () => {
       stage.gift('an', { diamondsEach: 500 });
       stage.gift('binh');
+      counts = [stage.requests.length, stage.told.length];
     });
-    const { length } = stage.requests;
-    const told = stage.told.length;
     await stage.until(37);
     stage.driver.endBigSound();
     // With nothing there that is paused, the track itself shows that it waits.
@@ -167,7 +167,7 @@ test("no gift ends the MC's pause: what it starts comes with the resume", async 
     stage.gift('an');
     await stage.until(50);
     lines.push(stage.engine.status.effectState);
-    return { started: stage.started, lines, waiting: length, told };
+    return { started: stage.started, lines, counts };
   });
   assert.deepEqual(started, [
     ...['an 0', 'cut 8', 'binh 9'],
@@ -176,13 +176,62 @@ test("no gift ends the MC's pause: what it starts comes with the resume", async 
     ...['lost 45', 'an 45'],
   ]);
   assert.deepEqual(lines, [
-    'An · sắp chuyển sang Bình',
-    'An · sắp chuyển sang Chi',
-    'Tiếng quà lớn (lặp) · chờ MC chọn bài · sau bài: Bình',
+    'Hàng chờ: An còn 1 bài · sau tạm dừng: Bình',
+    'sau tạm dừng: An, Chi',
+    'sau tạm dừng: Tiếng quà lớn, Bình',
     'paused',
   ]);
   // Nothing of the big gift was heard yet that widgets could hide for.
-  assert.deepEqual([waiting, told], [1, 1]);
+  assert.deepEqual(counts, [1, 1]);
+});
+
+test('a pause at the very end of a track, or a big gift that is dropped in one, takes no paid track along', async () => {
+  const started = await run(async () => {
+    const stage = await page.GiftStage.open({ music: { catchUp: true } });
+    const pauseAt = async (sec: number, act: () => void) => {
+      await stage.until(sec);
+      stage.engine.pauseEffects();
+      act();
+      await stage.until(sec + 2);
+      await stage.engine.resumeEffects();
+    };
+    stage.gift('an', { units: 3 });
+    await pauseAt(4, () => {});
+    await pauseAt(7, () => {
+      stage.gift('chi', { diamondsEach: 500 });
+      stage.driver.endBigSound();
+    });
+    await stage.until(13);
+    stage.gift('an', { diamondsEach: 500 });
+    stage.gift('binh', { units: 2 });
+    await pauseAt(14, () => stage.driver.endBigSound());
+    await stage.until(21);
+    return stage.started;
+  });
+  assert.deepEqual(started, ['an 0', 'an 6', 'an 12', 'big 13', 'binh 16', 'binh 20']);
+});
+
+test('gifts that come in a pause go the way of the dance with whatever the MC does then', async () => {
+  const pausedUntil = (act: 'stop' | 'pad' | 'own' | 'song') =>
+    run(async (what) => {
+      const stage = await page.GiftStage.open({ music: { catchUp: true } });
+      stage.gift('an', { units: 2 });
+      await stage.until(1);
+      stage.engine.pauseEffects();
+      stage.gift('an');
+      if (what === 'song') stage.gift('an', { diamondsEach: 500 });
+      stage.gift('binh');
+      await stage.until(2);
+      if (what === 'stop') stage.engine.stopAll();
+      else if (what === 'pad') void stage.play('pad');
+      else void stage.driver.playDancerTrack(what === 'own' ? 'an-s15' : 'an-s30');
+      await stage.until(16);
+      return stage.started;
+    }, act);
+  assert.deepEqual(await pausedUntil('stop'), ['an 0']);
+  assert.deepEqual(await pausedUntil('pad'), ['an 0', 'pad 2']);
+  assert.deepEqual(await pausedUntil('own'), ['an 0', 'an 2', 'an 6', 'an 10']);
+  assert.deepEqual(await pausedUntil('song'), ['an 0', 'an-song 2', 'clap 8', 'binh 9']);
 });
 
 test('a track that can’t be played uses up one gift alone, and a song that can’t leads to who waited behind it', async () => {

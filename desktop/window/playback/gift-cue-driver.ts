@@ -4,7 +4,14 @@ import type { LiveSnapshot } from '../../../common/live/live.ts';
 import type { Dancer, Pad } from '../../../common/room/room.ts';
 import { getLocale, nextSentence, tr } from '../../../common/texts/i18n.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
-import { bigLevel, createGiftMusic, type GiftMusicAction, type GiftMusicState } from '../../audio/gift-music.ts';
+import {
+  bigLevel,
+  createGiftMusic,
+  type DancerTurn,
+  type GiftCue,
+  type GiftMusicAction,
+  type GiftMusicState,
+} from '../../audio/gift-music.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import { createWatch } from '../kit/watch.ts';
@@ -62,7 +69,8 @@ export interface GiftShow {
 
 /**
  * Turns gifts into sound: it asks the rules of the gift music what a gift does, and does it. Every effect that the MC
- * starts passes here too, so that the rules always know who is dancing.
+ * starts passes here too, so that the rules always know who is dancing. While he has the show paused the rules stand
+ * still: gifts wait for them at one gate, `letGiftsIn`.
  */
 export function createGiftCueDriver(
   { engine, state, toast, act }: Pick<Desk, 'engine' | 'state' | 'toast' | 'act'>,
@@ -94,13 +102,13 @@ export function createGiftCueDriver(
   const cutTimer = heard.countdown();
   /** Counts until the track has been heard long enough for another Dancer to cut in. */
   const waitTimer = heard.countdown();
-  /** Holds back what a gift starts until the MC ends his pause. */
-  const pauseTimer = heard.countdown();
   const syncHide = createHideReport(live);
   const isOtherOutlook = createWatch();
 
   /** The room's settings as last seen; undefined until a gift or a performance brings them. */
   let giftRules: GiftMusicSettings | undefined;
+  /** The gifts that the rules haven't heard of, in order: those that came while the MC has the show paused. */
+  let waiting: GiftCue[] = [];
   /** The file whose end moves the music on. */
   let giftAsset: string | undefined;
   /** The sound that plays now or played last. */
@@ -133,49 +141,62 @@ export function createGiftCueDriver(
     if (giftMusic.state().phase !== 'idle' && engine.status.effectState === 'stopped') stopGiftMusic();
     const { music, dancerIds, units, diamondsEach, special, rule } = event;
     giftRules = music;
-    const { bigMin, lock, catchUp } = music;
     const dancer = dancerIds.length === 1 ? state.openRoom()?.dancers.find(({ id }) => id === dancerIds[0]) : undefined;
-    const level = bigLevel(diamondsEach, music);
-    if (level !== -1) {
-      const pad = giftSoundPad(music.bigPads[level]);
-      const cue = { dancerId: dancer?.id ?? null, units, diamondsEach };
-      const action = giftMusic.gift(cue, { bigMin, hasSound: pad !== undefined, loop: music.bigLoop });
-      askForSong(event, dancer?.hidden ? undefined : dancer, action?.type === 'big' && action.held);
-      giftAct(action, pad);
-      return;
+    const cue = { dancerId: dancer?.id ?? null, units, diamondsEach };
+    if (isBig(cue)) {
+      askForSong(event, dancer?.hidden ? undefined : dancer);
+    } else {
+      if (!dancer || dancer.hidden || !dancer.lists.s15.some(({ assetId }) => assetId)) return;
+      // A special gift that she received herself asks for a performance, which the MC chooses.
+      if ((special !== null && rule === 'receiver') || diamondsEach < music.minDiamonds) return;
     }
-
-    if (!dancer || dancer.hidden || !dancer.lists.s15.some(({ assetId }) => assetId)) return;
-    // A special gift that she received herself asks for a performance, which the MC chooses.
-    if ((special !== null && rule === 'receiver') || diamondsEach < music.minDiamonds) return;
-    const pad = giftSoundPad(music.cutPadId);
-    const context = { bigMin, hasCut: pad !== undefined, lock, catchUp, wait: cutWait(music) };
-    giftAct(giftMusic.gift({ dancerId: dancer.id, units, diamondsEach }, context), pad);
+    waiting.push(cue);
+    letGiftsIn();
+    renderGiftQueue();
   }
 
   /** Tells the MC of a big gift, which waits for the song that he picks. */
-  function askForSong(event: GiftCueEvent, dancer: Dancer | undefined, silent: boolean): void {
+  function askForSong(event: GiftCueEvent, dancer: Dancer | undefined): void {
     const gift = [event.giftName || `#${event.giftId}`, event.diamondsEach.toLocaleString(getLocale())];
     const notice = dancer
       ? tr('Quà lớn {0} ({1} kim cương) cho {2}: MC chọn bài biểu diễn.', [...gift, dancer.name])
       : tr('Quà lớn {0} ({1} kim cương): MC chọn bài biểu diễn.', gift);
-    toast(silent ? notice + nextSentence(tr('Đang biểu diễn nên không phát tiếng hiệu ứng.')) : notice);
+    const { full } = giftMusic.state();
+    toast(full ? notice + nextSentence(tr('Đang biểu diễn nên không phát tiếng hiệu ứng.')) : notice);
     performQueue.add({ ...event, dancerId: dancer?.id ?? null });
+  }
+
+  /** The gate between gifts and rules. It is shut during the MC's pause, which nothing that a gift starts may end. */
+  function letGiftsIn(): void {
+    while (!isPaused()) {
+      const cue = waiting.shift();
+      if (!cue) break;
+      const { action, pad } = tellRules(cue, cutWait());
+      giftAct(action, pad);
+    }
+  }
+
+  /** Answers what the rules want done for a gift, and the sound that goes with it. `wait`: see `cutWait`. */
+  function tellRules(cue: GiftCue, wait: number): { action: GiftMusicAction | null; pad: SoundPad | undefined } {
+    const rules = giftRules ?? GIFT_MUSIC_DEFAULTS;
+    const level = bigLevel(cue.diamondsEach ?? 0, rules);
+    const pad = giftSoundPad(level === -1 ? rules.cutPadId : rules.bigPads[level]);
+    const hasSound = pad !== undefined;
+    const context = { ...rules, loop: rules.bigLoop, hasSound, hasCut: hasSound, wait };
+    return { action: giftMusic.gift(cue, context), pad };
+  }
+
+  /** It asks for a performance, and its sound calls for it. */
+  function isBig({ diamondsEach = 0 }: GiftCue): boolean {
+    return bigLevel(diamondsEach, giftRules ?? GIFT_MUSIC_DEFAULTS) !== -1;
   }
 
   /** Does what the rules answered. `pad`: the sound that goes with it. */
   function giftAct(action: GiftMusicAction | null, pad?: SoundPad): void {
-    if (isPaused() && (action?.type === 'play' || (action?.type === 'big' && action.sound))) {
-      // What is paused is none of the gift music any more.
-      trackAt = undefined;
-      giftAsset = undefined;
-      pauseTimer.start(0, () => giftAct(action, pad));
-      renderGiftQueue();
-      return;
-    }
     switch (action?.type) {
       case 'play':
-        giftPlay(action.dancerId);
+        if (isPaused()) sendBack(action);
+        else giftPlay(action.dancerId);
         break;
       case 'cut':
         playSound('cut', pad);
@@ -193,12 +214,18 @@ export function createGiftCueDriver(
         cutWhenHeard(action.ms);
         break;
       case 'waiting':
-        if (!waitTimer.running) cutWhenHeard(cutWait(giftRules));
+        if (!waitTimer.running) cutWhenHeard(cutWait());
         break;
       case 'queued':
         if (action.kept) waitTimer.cancel();
     }
     renderGiftQueue();
+  }
+
+  /** A turn that comes up during the MC's pause, as when he drops the big gift before it, waits as if newly gifted. */
+  function sendBack({ dancerId, queue }: DancerTurn): void {
+    stopGiftMusic();
+    waiting.unshift({ dancerId, units: queue + 1 });
   }
 
   /** Starts the next 15-second track of a Dancer. */
@@ -234,6 +261,8 @@ export function createGiftCueDriver(
   ): Promise<boolean> {
     // An effect beside the track doesn't end the dance.
     if (!options.exclusive) return fx(assetId, options);
+    // The gifts that wait came first, but nobody has cut in yet on the Dancer whom he may let go on.
+    for (const cue of waiting.splice(0)) tellRules(cue, 1);
     giftMusic.manual(dancerId ?? null, { full });
     giftAsset = dancerId && assetId;
     // The end of the song needs the room's applause, even when no gift has come yet.
@@ -250,9 +279,7 @@ export function createGiftCueDriver(
   async function startTrack(assetId: string, options: EffectOptions): Promise<boolean> {
     const token = ++giftToken;
     cutTimer.cancel();
-    pauseTimer.cancel();
-    // The next Dancer may have been gifted already, while this start waited for the end of a pause.
-    if (!('pending' in giftMusic.state())) waitTimer.cancel();
+    waitTimer.cancel();
     trackAt = undefined;
     // Paid tracks may be queued behind it.
     const started = await fx(assetId, { ...options, outlastsPause: giftMusic.state().phase !== 'idle' });
@@ -273,7 +300,6 @@ export function createGiftCueDriver(
     giftSound = sound;
     giftAsset = pad.assetId;
     waitTimer.cancel();
-    pauseTimer.cancel();
     if (sound === 'cut') cutTimer.start(CUT_MAX_MS, () => giftAct(giftMusic.ended()));
     else cutTimer.cancel();
     transport.chooseEffect({ padId: pad.id });
@@ -303,8 +329,13 @@ export function createGiftCueDriver(
     giftAsset = undefined;
     cutTimer.cancel();
     waitTimer.cancel();
-    pauseTimer.cancel();
     renderGiftQueue();
+  }
+
+  /** Nothing plays any more for gifts that have come. */
+  function forgetGifts(): void {
+    waiting = [];
+    stopGiftMusic();
   }
 
   /**
@@ -321,20 +352,22 @@ export function createGiftCueDriver(
   }
 
   function endBigSound(): void {
+    waiting = waiting.filter((cue) => !isBig(cue));
+    renderGiftQueue();
     if (!giftMusic.state().hold) return;
-    const isHeard = !pauseTimer.running;
-    pauseTimer.cancel();
     giftAct(giftMusic.ended());
     const { activeEffects, pausedEffects } = engine.status;
     // Who was gifted meanwhile dances in its place. A pad beside it plays on, and the sound with it, to their own ends.
-    if (isHeard && giftMusic.state().phase === 'idle' && activeEffects + pausedEffects <= 1) engine.stopEffects();
+    const isNext = giftMusic.state().phase !== 'idle' || waiting.length > 0;
+    if (!isNext && activeEffects + pausedEffects <= 1) engine.stopEffects();
   }
 
-  /** For how many more milliseconds the track must be heard before another Dancer may cut in; in a pause at least one. */
-  function cutWait({ cutAfterSec } = giftRules ?? GIFT_MUSIC_DEFAULTS): number {
+  /** For how many more milliseconds the track must be heard before another Dancer may cut in. */
+  function cutWait(): number {
+    const { cutAfterSec } = giftRules ?? GIFT_MUSIC_DEFAULTS;
     if (giftMusic.state().phase !== 'playing') return 0;
     const heardMs = trackAt === undefined ? 0 : heard.now - trackAt;
-    return Math.max(isPaused() ? 1 : 0, cutAfterSec * 1000 - heardMs);
+    return Math.max(0, cutAfterSec * 1000 - heardMs);
   }
 
   function cutWhenHeard(delayMs: number): void {
@@ -371,10 +404,10 @@ export function createGiftCueDriver(
   function renderGiftQueue(): void {
     const room = state.openRoom();
     const now = giftMusic.state();
-    const isBig = now.phase === 'sound' && !pauseTimer.running;
-    syncHide({ roomId: room?.id, full: now.full || now.phase === 'clap', big: isBig });
+    syncHide({ roomId: room?.id, full: now.full || now.phase === 'clap', big: now.phase === 'sound' });
     const nameOf = (dancerId: string) => room?.dancers.find(({ id }) => id === dancerId)?.name ?? '';
-    const text = giftLineText(now, { sound: giftSound, waits: pauseTimer.running, locked: isLocked(), nameOf });
+    const afterPause = waiting.map((cue) => (isBig(cue) ? null : cue.dancerId));
+    const text = giftLineText(now, { sound: giftSound, locked: isLocked(), afterPause, nameOf });
     line.hidden = text === '';
     line.title = text;
     setText(line, text);
@@ -386,7 +419,12 @@ export function createGiftCueDriver(
   function prepareNext(now: GiftMusicState): void {
     const room = state.openRoom();
     const padIds = giftRules ? [giftRules.cutPadId, ...giftRules.bigPads, giftRules.clapPadId] : [];
-    const inTurn = [now.dancerId, now.phase === 'playing' && now.pending?.dancerId, now.after?.dancerId];
+    const inTurn = [
+      now.dancerId,
+      now.phase === 'playing' && now.pending?.dancerId,
+      now.after?.dancerId,
+      ...waiting.map(({ dancerId }) => dancerId),
+    ];
     // Whenever a track is drawn it is also started, which raises the token.
     if (!isOtherOutlook(room?.dancers, room?.pads, giftToken, ...padIds, ...inTurn)) return;
     const dancers = (room?.dancers ?? []).filter(({ hidden, kind }) => !hidden && kind !== 'board');
@@ -409,7 +447,7 @@ export function createGiftCueDriver(
     endBigSound,
     show: () => {
       const { phase, full } = giftMusic.state();
-      const isSound = !pauseTimer.running && (phase === 'cut' || phase === 'sound' || phase === 'clap');
+      const isSound = phase === 'cut' || phase === 'sound' || phase === 'clap';
       return { performs: full, locked: full && isLocked(), sound: isSound ? soundText(giftSound) : '' };
     },
     playerOf: (id) => (findDancerTrack(state.openRoom(), id) ? () => playDancerTrack(id) : undefined),
@@ -418,14 +456,17 @@ export function createGiftCueDriver(
     follow: ({ effectState, effectsPaused }) => {
       heard.follow(effectsPaused);
       // The MC's stop, or a track that was deleted.
-      if (fxSelf === 0 && effectState === 'stopped' && giftMusic.state().phase !== 'idle') stopGiftMusic();
+      const isOver = giftMusic.state().phase !== 'idle' || (waiting.length > 0 && !effectsPaused);
+      if (fxSelf === 0 && effectState === 'stopped' && isOver) forgetGifts();
+      // Not in the middle of the engine's report, which others have yet to hear.
+      if (waiting.length > 0) queueMicrotask(() => act(letGiftsIn));
     },
     hear: (event) => {
       if (event.kind !== 'gift' || event.roomId !== state.openRoom()?.id || !autoplay()) return;
       void act(() => giftCue(event));
     },
     leave: () => {
-      stopGiftMusic();
+      forgetGifts();
       giftRules = undefined;
       performQueue.reset();
     },

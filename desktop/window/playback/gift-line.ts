@@ -10,23 +10,23 @@ export function soundText(sound: GiftSound): string {
   return tr(SOUND_TEXTS[sound]);
 }
 
+interface GiftLineContext {
+  sound: GiftSound;
+  /** The room keeps a performance from being cut. */
+  locked: boolean;
+  /** Whom the gifts are for that wait for the MC to end his pause; null for a big gift, whose sound comes first. */
+  afterPause: readonly (string | null)[];
+  nameOf: (dancerId: string) => string;
+}
+
 /** What the playback bar says of the gift music; nothing while there is nothing to say. */
-export function giftLineText(
-  state: GiftMusicState,
-  {
-    sound,
-    waits,
-    locked,
-    nameOf,
-  }: {
-    sound: GiftSound;
-    /** Her track, or the sound, doesn't play yet: it waits for the MC to end his pause. */
-    waits: boolean;
-    /** The room keeps a performance from being cut. */
-    locked: boolean;
-    nameOf: (dancerId: string) => string;
-  },
-): string {
+export function giftLineText(state: GiftMusicState, context: GiftLineContext): string {
+  const waiting = context.afterPause.map((id) => (id === null ? soundText('big') : context.nameOf(id)));
+  const next = [...new Set(waiting)].join(', ');
+  return joined(stateText(state, context), next && tr('sau tạm dừng: {0}', [next]));
+}
+
+function stateText(state: GiftMusicState, { sound, locked, nameOf }: GiftLineContext): string {
   const after = state.after && tr('sau bài: {0}', [nameOf(state.after.dancerId)]);
   switch (state.phase) {
     case 'idle':
@@ -43,8 +43,7 @@ export function giftLineText(
       const name = nameOf(state.dancerId);
       if (state.pending) return tr('{0} · sắp chuyển sang {1}', [name, nameOf(state.pending.dancerId)]);
       if (state.full) return joined(tr('Đang biểu diễn: {0}', [name]), locked && tr('khóa'), after);
-      const queue = state.queue + (waits ? 1 : 0);
-      return queue > 0 ? tr('Hàng chờ: {0} còn {1} bài', [name, queue]) : '';
+      return state.queue > 0 ? tr('Hàng chờ: {0} còn {1} bài', [name, state.queue]) : '';
     }
   }
 }
