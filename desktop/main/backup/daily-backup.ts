@@ -19,6 +19,8 @@ export interface DailyBackupOptions {
   dir?: string;
   /** Whether a real live is on air: only the MC makes a backup then. */
   busy: () => boolean;
+  /** A database was found damaged; the rest was backed up. */
+  onDamage?: () => void;
   now?: () => number;
   /** The app's. */
   version?: string;
@@ -44,6 +46,7 @@ export class DailyBackup {
   readonly dir: string;
   readonly #profile: string;
   readonly #busy: () => boolean;
+  readonly #onDamage: () => void;
   readonly #now: () => number;
   readonly #version: string;
   readonly #keep: number;
@@ -55,6 +58,7 @@ export class DailyBackup {
     profile,
     dir = backupFolder(profile),
     busy,
+    onDamage = () => {},
     now = Date.now,
     version = '',
     keep = 14,
@@ -62,6 +66,7 @@ export class DailyBackup {
     this.dir = dir;
     this.#profile = profile;
     this.#busy = busy;
+    this.#onDamage = onDamage;
     this.#now = now;
     this.#version = version;
     this.#keep = keep;
@@ -148,8 +153,9 @@ export class DailyBackup {
       const { made, damages } = await this.#fill(work, at, day);
       await replaceFolder(folder, work);
       await this.#removeOldDays(day);
-      if (damages[0]) throw damages[0];
-      return made;
+      if (!damages[0]) return made;
+      this.#onDamage();
+      throw damages[0];
     } catch (error) {
       // It may be what has filled the disk, and the ledger needs the room.
       await removeFolder(work).catch(() => {});

@@ -69,16 +69,22 @@ export async function startLiveSide({
   const cloud = startCloudUplink(live);
   const uplinks = new Uplinks({ connections, destination: live.push.choice, cloud });
   live.push.startWidgetUplink(uplinks);
-  live.on('sync', () => send({ kind: 'status', status: live.capture.status() }));
+  const sendStatus = () => send({ kind: 'status', status: live.capture.status() });
+  live.on('sync', sendStatus);
   // A first run that fails is repeated at the next tick.
-  live.sync.startSync((sessionId, json) => uplinks.sendSession(sessionId, json)).catch(() => undefined);
-  const stopFollowing = connections.onReplaced(() => live.push.companyChanged());
+  live.sync.startSync(uplinks.reports()).catch(() => undefined);
+  const stopFollowing = connections.onReplaced(() => {
+    live.push.companyChanged();
+    live.sync.changeServer(uplinks.reports());
+  });
   // Not awaited: TikTok may be slow, or out of reach.
   void live.giftTypes.refreshGiftList({ account: live.rooms.firstAccount(), lang: giftListLanguage(language) });
 
   const backup = new DailyBackup({
     profile: profileDir,
     busy: () => isOnAir(live, live.timers.now()),
+    // The window then asks anew for what its live pages show.
+    onDamage: sendStatus,
     version: packageVersion,
   });
   backup.start();

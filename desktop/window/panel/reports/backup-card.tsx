@@ -25,6 +25,8 @@ export function createBackupCard(ctx: LivePageContext) {
     });
     isRunning = false;
     ctx.redraw();
+    // It also tells of the failure, after the notice is gone.
+    await ask('status').catch(() => {});
   }
 
   return function BackupCard() {
