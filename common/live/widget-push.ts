@@ -6,6 +6,10 @@ export interface WidgetPushPayload {
   state: object;
   /** Gift id → the address of its picture on TikTok. The server copies them itself. */
   iconUrls: Record<string, string>;
+  /** Names this PC, also after a restart. */
+  pc: string;
+  /** A session of the room is open here, and no test. */
+  hasSession: boolean;
 }
 
 export interface WidgetPushReply {

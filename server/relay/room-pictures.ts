@@ -64,7 +64,7 @@ export class RoomPictures {
     const path = this.#path(roomId, key);
     await this.#writes.run(async () => {
       this.#known.get(roomId)?.delete(key);
-      if (existsSync(path)) return utimesSync(path, new Date(), new Date());
+      if (existsSync(path)) return renew(path);
       this.#makeRoom(roomId, kind);
       await mkdir(dirname(path), { recursive: true });
       await replaceFile(path, bytes);
@@ -72,13 +72,15 @@ export class RoomPictures {
     return { ok: true, kind, name, bytes: bytes.length };
   }
 
-  /** Clears away what a room no longer uses, and answers the keys that its state names in vain. */
-  takeStock(roomId: string): string[] {
+  /** Clears away what a room no longer uses, and answers the keys that a PC's state names in vain. */
+  takeStock(roomId: string, named: ReadonlySet<string>): string[] {
     const used = this.#options.usedBy(roomId);
+    // Of a PC that is kept back while another is on air: else it would send them again and again.
+    for (const key of named) if (!used.has(key)) quietly(() => renew(this.#path(roomId, key)));
     const held = new Set(this.#sweep(roomId, PICTURE_KINDS));
-    const known = [...(this.#known.get(roomId) ?? []), ...used];
+    const known = [...(this.#known.get(roomId) ?? []), ...named];
     this.#known.set(roomId, new Set(known.filter((key) => held.has(key))));
-    return [...used].filter((key) => !held.has(key));
+    return [...named].filter((key) => !held.has(key));
   }
 
   async send(roomId: string, key: string, response: ServerResponse): Promise<void> {
@@ -130,6 +132,11 @@ export class RoomPictures {
   #path(roomId: string, key: string): string {
     return join(this.#options.folder, roomId, key);
   }
+}
+
+/** Lets a picture stay for another while. */
+function renew(path: string): void {
+  utimesSync(path, new Date(), new Date());
 }
 
 /** The rest of a refused picture is dropped so that the refusal gets through; four times the limit is cut off. */

@@ -11,6 +11,7 @@ import type { WidgetPushReply } from '../../common/live/widget-push.ts';
 import { shippedFile } from '../../common/node/shipped-files.ts';
 import { listen } from '../listener.ts';
 import { newFolder, TestClient, TOKEN, testServer } from '../testing/serve.ts';
+import { OnAir } from './on-air.ts';
 import { createWidgetRelay } from './widget-relay.ts';
 
 const ROUTE = '/api/live/widget/phong';
@@ -62,6 +63,54 @@ test('a pushed state reaches the pages of its room, under a link that outlives t
   assert.deepEqual((await (await watch(t, link.replace(first.server.url, second.server.url)))()).dancers, []);
   assert.equal((await push(second.client, {}, '/api/live/widget/__proto__')).widgetUrl, other);
   await second.server.close();
+});
+
+test('a PC that is not on air takes no other one’s place, and one that is always has its own', () => {
+  const clock = { now: 0 };
+  const onAir = new OnAir(() => clock.now);
+  type Standing = 'collects' | 'pauses' | 'is off air';
+  const steps: [minute: number, pc: string | undefined, standing: Standing, isShown: boolean][] = [
+    [0, 'one', 'is off air', true],
+    [0, 'two', 'pauses', true],
+    [0, 'one', 'collects', true],
+    [1, 'two', 'pauses', false],
+    [1, undefined, 'is off air', false],
+    [2, 'one', 'pauses', true],
+    [16, 'two', 'is off air', false],
+    [16, 'one', 'pauses', true],
+    [17, 'two', 'collects', true],
+    [17, 'one', 'pauses', false],
+    [18, 'one', 'collects', true],
+    [18, 'two', 'collects', true],
+    [18, 'one', 'is off air', false],
+    [19, 'two', 'is off air', true],
+    [19, 'one', 'is off air', true],
+    [20, undefined, 'collects', true],
+    [34, 'one', 'is off air', false],
+    [35, 'one', 'is off air', true],
+  ];
+  for (const [minute, pc, standing, isShown] of steps) {
+    clock.now = minute * 60_000;
+    const sender = { pc, isCollecting: standing === 'collects', hasSession: standing !== 'is off air' };
+    assert.equal(onAir.admits('phong', sender), isShown, `${pc} ${standing} in minute ${minute}`);
+  }
+});
+
+test('what is not shown while another PC is on air is answered all the same, and its pictures stay', async (t) => {
+  const { client, dataDir } = await testServer(t);
+  const pushAs = async (pc: string, state: object) =>
+    (await client.request<WidgetPushReply>('PUT', ROUTE, { state, iconUrls: {}, pc, hasSession: false })).body;
+  const next = await watch(t, (await pushAs('one', { collecting: true, dancers: ['Lan'] })).widgetUrl);
+  assert.deepEqual((await next()).dancers, ['Lan']);
+
+  const face = keyOf('avatar', gif('face'));
+  const idle = { dancers: [], avatar: `asset/${face}` };
+  assert.deepEqual((await pushAs('two', idle)).missing, [face]);
+  await client.request('PUT', `${ROUTE}/asset/${face}`, gif('face'));
+  await utimes(join(dataDir, 'widget-assets', 'phong', face), 1, 1);
+  assert.deepEqual((await pushAs('two', idle)).missing, []);
+  await pushAs('one', { collecting: true, dancers: ['Lan', 'My'] });
+  assert.deepEqual((await next()).dancers, ['Lan', 'My']);
 });
 
 test('a push that is not one is refused', async (t) => {

@@ -17,6 +17,7 @@ import { readWidgetAddress, redirectToFolder } from '../../common/node/widgets/w
 import { refuse, sendWidgetFile } from '../../common/node/widgets/widget-files.ts';
 import { isRecord } from '../../common/record-checks.ts';
 import { bears, type Call, json, readBody } from '../http.ts';
+import { OnAir, type Sender } from './on-air.ts';
 import { RoomPictures } from './room-pictures.ts';
 import { WidgetTokens } from './widget-tokens.ts';
 
@@ -46,7 +47,7 @@ const MAX_NEW_ICONS = 500;
 
 const PUSH_ROUTE = /^\/api\/live\/widget\/([^/]+)(?:\/asset\/(.*))?$/;
 
-/** A room's last push. */
+/** What a room shows. */
 interface Pushed {
   event: Uint8Array;
   /** The keys of the pictures that the state names. */
@@ -70,6 +71,7 @@ export class WidgetRelay {
   readonly #tokens: WidgetTokens;
   readonly #pictures: RoomPictures;
   readonly #icons: GiftIcons;
+  readonly #onAir = new OnAir();
   readonly #pushed = new Map<string, Pushed>();
   readonly #streams: OpenStreams;
 
@@ -79,7 +81,7 @@ export class WidgetRelay {
     this.#pictures = new RoomPictures({
       folder: join(dataDir, 'widget-assets'),
       referenceHashes: loadReferenceHashes(),
-      usedBy: (roomId) => this.#lastPush(roomId).used,
+      usedBy: (roomId) => this.#shown(roomId).used,
     });
     this.#icons = new GiftIcons({
       folder: join(dataDir, 'widget-icons'),
@@ -123,19 +125,22 @@ export class WidgetRelay {
 
   async #putState(roomId: string, request: IncomingMessage): Promise<WidgetPushReply> {
     const body = await textOf(readBody(request, MAX_STATE_BYTES, 'Dữ liệu widget quá lớn.'));
-    const { state, iconUrls } = readPayload(body);
+    const { state, iconUrls, sender } = readPayload(body);
     const text = JSON.stringify({ ...EMPTY_STATE, ...state });
-    const event = stateEvent(text);
-    this.#pushed.set(roomId, { event, used: namedPictures(text), iconUrls });
+    const used = namedPictures(text);
     const streams = this.#streams.of(roomId);
-    for (const stream of streams) stream.sendState(event);
+    if (this.#onAir.admits(roomId, sender)) {
+      const event = stateEvent(text);
+      this.#pushed.set(roomId, { event, used, iconUrls });
+      for (const stream of streams) stream.sendState(event);
+    }
 
     const newIcons = Object.keys(iconUrls).filter((id) => this.#icons.lacks(id) && this.#iconAddress(id, roomId));
     this.#icons.ensureIcons(newIcons.slice(0, MAX_NEW_ICONS), roomId);
     return {
       widgetUrl: `${this.#publicUrl || addressAsked(request)}/w/${this.#tokens.tokenFor(roomId)}/${roomId}/`,
       viewers: streams.length,
-      missing: this.#pictures.takeStock(roomId),
+      missing: this.#pictures.takeStock(roomId, used),
       kinds: PICTURE_KINDS,
     };
   }
@@ -155,19 +160,19 @@ export class WidgetRelay {
     }
     const stream = new EventStream(response.writeHead(200, STREAM_HEADERS));
     response.on('close', this.#streams.add(roomId, stream));
-    stream.sendState(this.#lastPush(roomId).event);
+    stream.sendState(this.#shown(roomId).event);
   }
 
-  #lastPush(roomId: string): Pushed {
+  #shown(roomId: string): Pushed {
     return this.#pushed.get(roomId) ?? NOTHING_PUSHED;
   }
 
   #iconAddress(giftId: string, roomId: string): string | null {
-    return pictureAddress(this.#lastPush(roomId).iconUrls[giftId]);
+    return pictureAddress(this.#shown(roomId).iconUrls[giftId]);
   }
 }
 
-function readPayload(body: string): { state: object; iconUrls: Record<string, unknown> } {
+function readPayload(body: string): { state: object; iconUrls: Record<string, unknown>; sender: Sender } {
   let payload: unknown;
   try {
     payload = JSON.parse(body);
@@ -175,7 +180,9 @@ function readPayload(body: string): { state: object; iconUrls: Record<string, un
     fail(400, 'JSON không hợp lệ.');
   }
   if (!isRecord(payload) || !isRecord(payload.state)) fail(400, 'Thiếu trạng thái widget.');
-  return { state: payload.state, iconUrls: isRecord(payload.iconUrls) ? payload.iconUrls : {} };
+  const { state, iconUrls, pc, hasSession } = payload;
+  const sender = { pc, isCollecting: state.collecting === true, hasSession: hasSession === true };
+  return { state, iconUrls: isRecord(iconUrls) ? iconUrls : {}, sender };
 }
 
 /** The server's address as the PC wrote it, also behind a proxy. */

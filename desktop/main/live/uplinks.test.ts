@@ -11,6 +11,8 @@ import { Connections } from '../connection/connections.ts';
 import { makeFolder, startCompany, testSecrets } from '../testing/pc.ts';
 import { Uplinks } from './uplinks.ts';
 
+const NOTHING = { iconUrls: {}, pc: '', hasSession: false };
+
 test('widgets go to the chosen server, else to the company, and a refusal says why', async (t) => {
   const company = await startCompany(t);
   const { connections, requests } = await company.openPc();
@@ -33,7 +35,7 @@ test('widgets go to the chosen server, else to the company, and a refusal says w
   const picture: WidgetPicture = { kind: 'frame', name: `${hash('sha256', data)}.gif`, type: 'image/gif', data };
   const sendBoth = async () => {
     await uplinks.pushPicture('mot', picture);
-    return uplinks.pushWidget('mot', { state: { frame: `asset/frame/${picture.name}` }, iconUrls: {} });
+    return uplinks.pushWidget('mot', { state: { frame: `asset/frame/${picture.name}` }, ...NOTHING });
   };
 
   assert.partialDeepStrictEqual(await sendBoth(), { kinds: ['frame'] });
@@ -54,7 +56,7 @@ test('widgets go to the chosen server, else to the company, and a refusal says w
   ] as const;
   for (const [url, key, message] of refusals) {
     chosen.relay = { url, key };
-    await assert.rejects(uplinks.pushWidget('mot', { state: {}, iconUrls: {} }), { message });
+    await assert.rejects(uplinks.pushWidget('mot', { state: {}, ...NOTHING }), { message });
   }
 });
 

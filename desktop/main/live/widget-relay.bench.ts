@@ -57,7 +57,12 @@ async function measure(): Promise<void> {
 
     // An address that isn't TikTok's is looked at with every push, and never asked.
     const gifts = Array.from({ length: 300 }, (_, id) => [id, `https://pictures.example/${'x'.repeat(120)}`]);
-    const payload = { state: live.widgets.overlayState('phong'), iconUrls: Object.fromEntries(gifts) };
+    const payload = {
+      state: live.widgets.overlayState('phong'),
+      iconUrls: Object.fromEntries(gifts),
+      pc: '',
+      hasSession: false,
+    };
     const rooms = Array.from({ length: ROOMS }, (_, index) => `room-${index}`);
     for (const roomId of rooms) {
       const { widgetUrl } = await push(roomId, payload);

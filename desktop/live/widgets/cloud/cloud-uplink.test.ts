@@ -23,7 +23,7 @@ async function openUplink(t: TestContext) {
     timers,
   });
   t.after(() => uplink.close());
-  const push = (state: object, iconUrls = {}) => uplink.push('phong', { state, iconUrls });
+  const push = (state: object, iconUrls = {}) => uplink.push('phong', { state, iconUrls, pc: '', hasSession: false });
   return { cloud, timers, given, ready, lost, uplink, push };
 }
 

@@ -5,7 +5,7 @@ import { type TestContext, test } from 'node:test';
 import { setImmediate as otherWork } from 'node:timers/promises';
 import { HttpError } from '../../../../common/http-error.ts';
 import type { OverlayState } from '../../../../common/live/overlay-state.ts';
-import { namedPictures, PICTURE_KINDS } from '../../../../common/live/widget-push.ts';
+import { namedPictures, PICTURE_KINDS, type WidgetPushPayload } from '../../../../common/live/widget-push.ts';
 import { shippedFile } from '../../../../common/node/shipped-files.ts';
 import { INVALID_WIDGET_SERVER, WIDGET_SERVER_HINT } from '../../../../common/texts/long-texts.ts';
 import { openLive, testProtect } from '../../testing/open-live.ts';
@@ -25,6 +25,7 @@ function openPush(t: TestContext) {
   const server = {
     exists: true,
     states: [] as OverlayState[],
+    payloads: [] as WidgetPushPayload[],
     held: new Set<string>(),
     uploads: 0,
     /** Stands between a push and its answer. */
@@ -34,7 +35,9 @@ function openPush(t: TestContext) {
   live.rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }], giftDancers: { hoa: 'lan' } });
   const transport: WidgetTransport = {
     hasServer: () => server.exists,
-    pushWidget(roomId, { state }) {
+    pushWidget(roomId, payload) {
+      const { state } = payload;
+      server.payloads.push(payload);
       server.states.push(state as OverlayState);
       const missing = [...namedPictures(JSON.stringify(state))].filter((key) => !server.held.has(key));
       return server.answer({ widgetUrl: `https://widget.example/${roomId}/`, missing, kinds: PICTURE_KINDS });
@@ -98,6 +101,30 @@ test('changes go as one push, one push at a time, and a failed one is made again
   await pass(1000);
   assert.deepEqual([server.states.length, shown()?.total], [4, 4]);
   assert.partialDeepStrictEqual(live.push.widgetState('phong'), { ok: true, pictures: true, skins: true });
+});
+
+test('a PC on air says so every minute, under the same name after a restart', async (t) => {
+  const { live, server, pass, restart } = openPush(t);
+  live.rooms.setRoomConfig('phong', { account: 'lan' });
+  live.capture.setKey('khoa-cua-phong');
+  await pass(1000);
+  const silent = server.payloads.length;
+  await pass(120_000);
+  assert.equal(server.payloads.length, silent);
+
+  live.capture.start('phong');
+  await pass(1000);
+  const begun = server.payloads.length;
+  await pass(120_000);
+  assert.equal(server.payloads.length, begun + 2);
+  restart();
+  await pass(1000);
+  const told = [silent, begun, begun + 3].map((count) => server.payloads[count - 1]);
+  assert.deepEqual(
+    told.map((payload) => payload?.hasSession),
+    [false, true, true],
+  );
+  assert.equal(new Set(told.map((payload) => payload?.pc)).size, 1);
 });
 
 test('a picture is named once the server has it, and an unanswered push takes it from nobody', async (t) => {

@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import { Chain } from '../../../../common/chain.ts';
 import type { SoloSkinView } from '../../../../common/live/packs/views.ts';
 import type { ProfileCardView } from '../../../../common/live/profile-card.ts';
@@ -11,6 +12,7 @@ import type { Protect } from '../../config/protected-keys.ts';
 import type { RoomConfigs } from '../../config/room-configs.ts';
 import { validRoom } from '../../config/room-sessions.ts';
 import { entryOf } from '../../entry-of.ts';
+import type { Capture } from '../../session/capture.ts';
 import type { GiftTypes } from '../../sources/gift-types.ts';
 import type { Timer } from '../../timers.ts';
 import { type PictureSources, type PictureUpload, PublicPictures } from '../public-pictures.ts';
@@ -21,13 +23,14 @@ import { SentPictures } from './sent-pictures.ts';
 import { WidgetServerChoice } from './widget-server-choice.ts';
 import { type PushAnswer, readPushAnswer, type WidgetTransport } from './widget-transport.ts';
 
-/** A server drops the pictures that no state has named for a while. */
+/** A server drops the pictures that no state has named for a while, and forgets that a silent PC is on air. */
 const KEEPALIVE_MS = 60_000;
 
 interface PushParts extends PictureSources {
   rooms: RoomConfigs;
   giftTypes: GiftTypes;
   widgets: Widgets;
+  capture: Capture;
 }
 
 /** What this run has learnt of one server. */
@@ -74,7 +77,7 @@ export class WidgetPush {
     events.on('changed', ({ roomId }) => this.#schedule(roomId));
     events.on('status', ({ roomId }) => roomId !== null && this.#schedule(roomId));
     for (const roomId of config.rooms.keys()) this.#schedule(roomId);
-    this.#keepPicturesAlive();
+    this.#keepAlive();
   }
 
   setWidgetRelay(setting: unknown): WidgetRelayView {
@@ -160,10 +163,12 @@ export class WidgetPush {
     entryOf(this.#turns, roomId, open).schedule();
   }
 
-  #keepPicturesAlive(): void {
+  #keepAlive(): void {
     this.#keepalive = this.#core.timers.setTimer(() => {
+      const { roomId: onAir } = this.#parts.capture.status();
+      if (onAir !== null) this.#schedule(onAir);
       for (const roomId of this.#roomsWithPictures) this.#schedule(roomId);
-      this.#keepPicturesAlive();
+      this.#keepAlive();
     }, KEEPALIVE_MS);
   }
 
@@ -186,7 +191,8 @@ export class WidgetPush {
     pictures.want(built.assets);
     const state = onlyPictures(built.state, pictures.sent);
 
-    const answer = readPushAnswer(await transport.pushWidget(roomId, { state, iconUrls: built.iconUrls }));
+    const { iconUrls, sender } = built;
+    const answer = readPushAnswer(await transport.pushWidget(roomId, { state, iconUrls, ...sender }));
     if (era !== this.#era) return null;
     if (!answer) return 'waiting';
     const { widgetUrl, missing, skins } = answer;
@@ -208,7 +214,12 @@ export class WidgetPush {
       else this.#roomsWithPictures.delete(roomId);
       const gifts = giftTypes.knownGifts(configuredGiftIds(rooms.roomConfig(roomId)));
       const iconUrls = gifts.flatMap(({ giftId, imageUrl }) => (imageUrl ? [[giftId, imageUrl] as const] : []));
-      return { state, assets, iconUrls: Object.fromEntries(iconUrls) };
+      const sender = {
+        // The secret of the PC's own links stays the same for good, and its digest gives nothing of it away.
+        pc: hash('sha256', widgets.overlayToken()),
+        hasSession: this.#core.ledger.sessions.openSessionOf(roomId) !== null,
+      };
+      return { state, assets, iconUrls: Object.fromEntries(iconUrls), sender };
     } catch (error) {
       console.error('Dịch vụ live:', error);
       return null;
