@@ -42,8 +42,9 @@ async function toCsv<Row>(columns: Columns<Row>, rows: Iterable<Row>): Promise<s
   return text;
 }
 
-/** Viewers choose their own names: none may become a formula. */
+/** Viewers choose their own names: none may become a formula. A number can't, and a spreadsheet has to add it up. */
 function csvCell(cell: Cell): string {
-  const text = String(cell ?? '').replace(/^[=+\-@\t\r]/, "'$&");
+  if (typeof cell === 'number') return String(cell);
+  const text = (cell ?? '').replace(/^[=+\-@\t\r]/, "'$&");
   return /[",\n\r;]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

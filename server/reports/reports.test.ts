@@ -158,7 +158,7 @@ test('days are those of Vietnam, and no cell of a download is a formula', async 
     '\ufeffPhòng,Dancer,Số phiên,Số quà,Kim cương,Điểm quà,Thưởng/phạt,Tổng điểm',
     "__proto__,'=Lan,1,5,50,100,0,100",
     '__proto__,"Mai, ""bé""",1,3,30,60,0,60',
-    "__proto__,Thu,1,0,0,0,'-5,'-5",
+    '__proto__,Thu,1,0,0,0,-5,-5',
     '',
   ]);
   const [, shared, , pending] = await lines('sessions/a:1/gifts.csv');
