@@ -26,11 +26,13 @@ export interface RoomLiveConfig {
   giftMusic: GiftMusicSettings;
   /** TikTok's member id of a guest of the live → the Dancer she is. */
   receivers: Record<string, IdolReceiver>;
+  /** The guests whom the MC has taken off a Dancer: until they go by another name, theirs pairs them with nobody. */
+  takenOff: string[];
   idolLook: IdolLook;
   /** Dancer id → her own choice over `idolLook`. */
   widgetPictures: Record<string, DancerPicture>;
   autoHide: AutoHideSettings;
-  /** A new guest whose name fits one Dancer alone is paired with her. */
+  /** A guest whose name fits one Dancer alone is paired with her. */
   idolAuto: boolean;
   /** When a round ends, its gifts that wait for the MC are split over the Dancers on stage. */
   splitOnEnd: boolean;

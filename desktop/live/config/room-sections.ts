@@ -11,7 +11,7 @@ import { GIFT_MUSIC_DEFAULTS } from '../../../common/live/gift-music.ts';
 import { IDOL_LOOK, type IdolLook, type RoomLiveConfig } from '../../../common/live/live-config.ts';
 import { SPECIAL_DEFAULTS, STICKER_DEFAULTS, TEAM_DEFAULTS } from '../../../common/live/sticker-board.ts';
 import { quietly } from '../../../common/quietly.ts';
-import { flag, text } from '../checks.ts';
+import { flag, lineUp, text } from '../checks.ts';
 import { normalizeUniqueId } from '../sources/euler-source.ts';
 import type { StoredRoom, UnreadPart } from './config-file.ts';
 import type { GiftBindings } from './gift-bindings.ts';
@@ -65,6 +65,10 @@ export const SECTIONS: { readonly [Key in SectionKey]: Section<Sections[Key]> } 
     read: ({ giftMusic }) => savedGiftMusic(giftMusic),
   },
   receivers: { byDefault: {}, check: normalizeReceivers, page: 'Anchor & quà riêng' },
+  takenOff: {
+    byDefault: [],
+    check: (guests) => lineUp(guests, Number.POSITIVE_INFINITY, 'Bảng idol nhận quà không hợp lệ.'),
+  },
   idolLook: { byDefault: IDOL_LOOK, check: normalizeIdolLook, read: savedIdolLook },
   widgetPictures: { byDefault: {}, check: normalizeWidgetPictures, page: 'Anchor & quà riêng' },
   autoHide: { byDefault: AUTO_HIDE_DEFAULTS, check: normalizeAutoHide, page: 'Hiển thị trên sóng' },

@@ -29,6 +29,9 @@ export interface SeenGift {
   imageUrl: string | null;
 }
 
+const IDOLS = `SELECT member_id AS memberId, unique_id AS uniqueId, nickname, picture_url AS pictureUrl, seen_at AS seenAt
+  FROM idols`;
+
 const GIFT_TYPES = 'SELECT gift_id AS giftId, name, diamonds, image_url AS imageUrl FROM gift_catalog';
 
 /** What TikTok tells of people and gifts: the guests who receive gifts, the viewers who like, the types of gifts. */
@@ -74,12 +77,15 @@ export class LedgerAudience {
   }
 
   idol(memberId: string): LedgerIdol | null {
-    const idol = this.#store.one<LedgerIdol>(
-      `SELECT member_id AS memberId, unique_id AS uniqueId, nickname, picture_url AS pictureUrl, seen_at AS seenAt
-       FROM idols WHERE member_id = ?`,
-      memberId,
+    return this.#store.one<LedgerIdol>(`${IDOLS} WHERE member_id = ?`, memberId) ?? null;
+  }
+
+  /** The guests who have ever received a gift in a team's sessions. */
+  idolsOf(teamId: string): LedgerIdol[] {
+    return this.#store.all<LedgerIdol>(
+      `${IDOLS} WHERE member_id IN (SELECT member_id FROM receivers JOIN sessions ON id = session_id WHERE team_id = ?)`,
+      teamId,
     );
-    return idol ?? null;
   }
 
   /** Whether any session has seen that guest receive a gift. */

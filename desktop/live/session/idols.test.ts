@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setImmediate as otherWork } from 'node:timers/promises';
 import type { LiveServiceOptions } from '../live-service.ts';
@@ -28,7 +30,7 @@ function goLive(t: TestContext, options: Partial<LiveServiceOptions> = {}) {
 }
 
 test("an idol whose name fits one Dancer is paired before her gift is booked; the host's gifts make no idol", (t) => {
-  const { live, gift, say } = goLive(t);
+  const { live, gift, say, restart, dir } = goLive(t);
   const cued: string[][] = [];
   live.on('gift', ({ dancerIds }) => cued.push([...dancerIds]));
   gift({ toMemberId: '', toMemberIdInt: '0', toMemberNickname: '' });
@@ -60,10 +62,15 @@ test("an idol whose name fits one Dancer is paired before her gift is booked; th
   live.rooms.setRoomConfig('phong', { receivers: others });
   say('WebcastMemberMessage', { user: { userId: '71', uniqueId: 'lan.2k', nickname: '✨ Lan ✨' } });
   assert.deepEqual(live.rooms.roomConfig('phong').receivers, others);
+
+  // Once, rooms didn't say who was taken off.
+  const file = join(dir, 'live-config.json');
+  const forget = () => writeFileSync(file, readFileSync(file, 'utf8').replace('"takenOff"', '"unknown"'));
+  assert.deepEqual(restart(forget).rooms.roomConfig('phong').takenOff, ['71']);
 });
 
 test('an idol of a test gift is learnt, and paired only where the MC allows it', (t) => {
-  const { live } = openLive(t);
+  const { live, restart } = openLive(t);
   live.rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }], idolAuto: false });
   const send = (uniqueId = 'lan.2k') =>
     live.gifts.simulate('phong', { giftId: 'hoa', to: { id: '71', nickname: 'Bé', uniqueId } });
@@ -77,12 +84,23 @@ test('an idol of a test gift is learnt, and paired only where the MC allows it',
   assert.equal(live.widgets.overlayState('phong').dancers[0]?.total, 2);
 
   // The MC takes her off again, and that holds until she goes by another name.
-  const paired = () => Object.keys(live.rooms.roomConfig('phong').receivers);
   live.rooms.setRoomConfig('phong', { receivers: {} });
-  send();
-  assert.deepEqual(paired(), []);
-  send('be.lan');
-  assert.deepEqual(paired(), ['71']);
+  const { gifts, rooms } = restart();
+  const paired = (uniqueId: string) => {
+    gifts.simulate('phong', { giftId: 'hoa', to: { id: '71', nickname: 'Bé', uniqueId } });
+    return Object.keys(rooms.roomConfig('phong').receivers);
+  };
+  assert.deepEqual([paired('lan.2k'), paired('be.lan')], [[], ['71']]);
+});
+
+test('a guest of earlier lives is paired with a Dancer who is added later', (t) => {
+  const { live, restart } = openLive(t);
+  const gift = { giftId: 'hoa', to: { id: '71', nickname: 'Lan' } };
+  live.gifts.simulate('phong', gift);
+  const { rooms, gifts, widgets } = restart();
+  rooms.setRoomConfig('phong', { roster: [{ id: 'lan', name: 'Lan' }] });
+  gifts.simulate('phong', gift);
+  assert.equal(widgets.overlayState('phong').dancers[0]?.total, 2);
 });
 
 test("an idol's picture is fetched once from TikTok alone, and stands for her Dancer as the MC chose", async (t) => {

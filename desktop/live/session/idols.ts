@@ -30,14 +30,13 @@ export class Idols {
   /** Whoever was named last comes last. Any of them may turn out to be an idol. */
   readonly #people = new Map<string, PicturedPerson>();
   readonly #known = new Set<string>();
-  /** Those who are new or go by a new name, until they have a Dancer. One whom the MC takes off hers is not among them. */
-  readonly #unpaired = new Set<string>();
   readonly #backfilled = new Set<string>();
   readonly #logFailure = logSeldom();
 
   constructor(core: LiveCore, parts: IdolParts) {
     this.#core = core;
     this.#parts = parts;
+    for (const [roomId, { takenOff }] of core.config.rooms) if (takenOff === undefined) this.#findTakenOff(roomId);
   }
 
   /** Learns from a message, and never fails it. Without a room nobody is paired. */
@@ -125,11 +124,36 @@ export class Idols {
       if (pictureUrl && ((saved.changed && saved.pictureChanged) || !avatars.idolAvatar(memberId))) {
         idolPictures.ensureIdolPicture(memberId, pictureUrl);
       }
-      if (saved.changed && saved.nameChanged) this.#unpaired.add(memberId);
-      if (roomId !== null && this.#unpaired.has(memberId)) this.#autoPairIdol(roomId, saved.idol);
+      if (saved.changed && saved.nameChanged) this.#forgetTakenOff(memberId);
+      if (roomId !== null) this.#autoPairIdol(roomId, saved.idol);
     } catch (error) {
       // Her gift is booked all the same, and the MC can pair her by hand.
       this.#logFailure(error, at);
+    }
+  }
+
+  /** Rooms of earlier versions don't say whom the MC has taken off: she stands alone there, beside a Dancer of her name. */
+  #findTakenOff(roomId: string): void {
+    const { config, ledger, timers } = this.#core;
+    try {
+      const { roster, receivers, idolAuto } = this.#parts.rooms.roomConfig(roomId);
+      if (!idolAuto) return;
+      const alone = ledger.audience.idolsOf(roomId).filter(({ memberId }) => !Object.hasOwn(receivers, memberId));
+      const takenOff = alone.filter((idol) => matchIdols(roster, [idol]).pairs.length > 0).map((idol) => idol.memberId);
+      if (takenOff.length > 0) config.setRoom(roomId, { ...config.rooms.get(roomId), takenOff });
+    } catch (error) {
+      this.#logFailure(error, timers.now());
+    }
+  }
+
+  /** Under another name she may be somebody else's. */
+  #forgetTakenOff(memberId: string): void {
+    const { rooms } = this.#parts;
+    for (const roomId of this.#core.config.rooms.keys()) {
+      const { takenOff } = rooms.roomConfig(roomId);
+      if (takenOff.includes(memberId)) {
+        rooms.setRoomConfig(roomId, { takenOff: takenOff.filter((guest) => guest !== memberId) });
+      }
     }
   }
 
@@ -137,17 +161,13 @@ export class Idols {
   #autoPairIdol(roomId: string, idol: LedgerIdol): void {
     const { rooms } = this.#parts;
     const config = rooms.roomConfig(roomId);
-    if (Object.hasOwn(config.receivers, idol.memberId)) {
-      this.#unpaired.delete(idol.memberId);
-      return;
-    }
-    if (!config.idolAuto) return;
+    if (!config.idolAuto || Object.hasOwn(config.receivers, idol.memberId)) return;
+    if (config.takenOff.includes(idol.memberId)) return;
     const free = config.roster.filter(({ id }) => idolOf(config, id) === null);
     const [pair] = matchIdols(free, [idol]).pairs;
     if (!pair) return;
     const receiver = { dancerId: pair.dancerId, nickname: cut(idol.nickname ?? '', 120) };
     rooms.setRoomConfig(roomId, { receivers: { ...config.receivers, [idol.memberId]: receiver } });
-    this.#unpaired.delete(idol.memberId);
   }
 
   /** Looks once for what the gifts of earlier runs of the app have told of her. */

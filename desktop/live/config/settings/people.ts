@@ -10,6 +10,9 @@ import { EXPORTED_DANCERS } from '../../../../common/live/session-export.ts';
 import { isHexColor, isRecord } from '../../../../common/record-checks.ts';
 import { isLedgerId, isText, layOver, oneOf, refuse } from '../../checks.ts';
 
+/** Of the guests whom the MC has taken off a Dancer. */
+const MOST_TAKEN_OFF = 500;
+
 /** The colour of a Dancer without one. */
 export const DANCER_COLOR = '#2989ed';
 
@@ -52,6 +55,16 @@ export function normalizeReceivers(value: unknown): Record<string, IdolReceiver>
   const dancers = new Set(receivers.map(([, { dancerId }]) => dancerId));
   if (dancers.size < receivers.length) refuse('Mỗi Dancer chỉ gắn với một idol.');
   return Object.fromEntries(receivers);
+}
+
+/** Whoever leaves the paired guests stays off, and whoever is paired again doesn't. */
+export function takenOff(
+  off: readonly string[],
+  before: Readonly<Record<string, IdolReceiver>>,
+  now: Readonly<Record<string, IdolReceiver>>,
+): string[] {
+  const guests = new Set([...off, ...Object.keys(before)]);
+  return [...guests].filter((memberId) => !Object.hasOwn(now, memberId)).slice(-MOST_TAKEN_OFF);
 }
 
 /** A Dancer without a choice of her own is left out. */
