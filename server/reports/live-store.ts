@@ -6,18 +6,18 @@ import { unhurried } from '../../common/node/unhurried.ts';
 import { replaceSession, type StoredSession } from './replace-session.ts';
 import { ReportDatabase } from './report-database.ts';
 import type { Period } from './report-days.ts';
-import type {
-  DancerSums,
-  DancerTotals,
-  GiftRow,
-  PeriodRow,
-  RoundRow,
-  SessionReport,
-  SessionRow,
+import {
+  type DancerSums,
+  type DancerTotals,
+  type GiftRow,
+  MAX_LISTED,
+  type PeriodRow,
+  type RoundRow,
+  type SessionReport,
+  type SessionRow,
 } from './report-records.ts';
 import { validateUpload } from './upload-checks.ts';
 
-const MAX_LISTED = 2000;
 const FOR_EVER = Number.MAX_SAFE_INTEGER;
 const NO_SUMS: DancerSums = { units: 0, diamonds: 0, giftPoints: 0, adjustPoints: 0, total: 0 };
 

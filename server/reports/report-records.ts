@@ -1,5 +1,8 @@
 /** What the owner's routes answer. Fields that come straight from a table keep its columns' names. */
 
+/** A longer list of sessions holds the newest ones only. */
+export const MAX_LISTED = 2000;
+
 export interface SessionRow {
   id: string;
   room_id: string;

@@ -3,7 +3,7 @@ import { errorMessage } from '../../common/error-message.ts';
 import { byId } from '../../common/page/by-id.ts';
 import { isRecord } from '../../common/record-checks.ts';
 import { reportDay } from './report-days.ts';
-import type { SessionReport, SessionRow } from './report-records.ts';
+import { MAX_LISTED, type SessionReport, type SessionRow } from './report-records.ts';
 import { roomOf, showReport, showSessions } from './report-views.page.ts';
 
 const KEY_ITEM = 'owner-key';
@@ -25,14 +25,14 @@ export function startReports(): void {
   const days = () => `from=${from.value}&to=${to.value}`;
   const sessionRoute = ({ id }: SessionRow) => `sessions/${encodeURIComponent(id)}`;
 
-  function say(text: string, isFailure = false): void {
+  function say(text: string, kind: '' | 'warn' | 'error' = ''): void {
     status.textContent = text;
-    status.classList.toggle('error', isFailure);
+    status.className = kind;
   }
 
   function run(action: () => Promise<void>): void {
     if (status.classList.contains('error')) say('');
-    action().catch((error) => say(errorMessage(error), true));
+    action().catch((error) => say(errorMessage(error), 'error'));
   }
 
   async function request(route: string): Promise<Response> {
@@ -59,7 +59,12 @@ export function startReports(): void {
     room.length = 1;
     for (const [id, name] of rooms) room.add(new Option(name, id, false, id === chosen));
     showSessions(sessions, (session) => run(() => loadReport(session)));
-    say(`Đã tải ${sessions.length} phiên.`);
+    if (sessions.length < MAX_LISTED) say(`Đã tải ${sessions.length} phiên.`);
+    else
+      say(
+        `Chỉ hiện và cộng ${MAX_LISTED.toLocaleString('vi-VN')} phiên mới nhất. Hãy chọn khoảng ngắn hơn, hoặc tải tổng hợp.`,
+        'warn',
+      );
   }
 
   async function loadReport(session: SessionRow): Promise<void> {
