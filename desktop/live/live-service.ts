@@ -9,7 +9,7 @@ import { configuredGiftIds } from './config/gift-bindings.ts';
 import type { LiveCore, LiveServiceEvents } from './config/live-core.ts';
 import type { Protect } from './config/protected-keys.ts';
 import { RoomConfigs } from './config/room-configs.ts';
-import { currentSession, roomOfSession } from './config/room-sessions.ts';
+import { currentSession, roomOfSession, roomOfTeam } from './config/room-sessions.ts';
 import { AutoHide } from './games/auto-hide.ts';
 import { Extras } from './games/extras/extras.ts';
 import { Formats } from './games/formats/formats.ts';
@@ -175,7 +175,11 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     );
     this.ledger.on('changed', ({ sessionId }) => this.#alone(() => this.sync.markChanged(sessionId)));
     this.ledger.boards.prepareBoards().catch((error) => console.error('Dịch vụ live:', error));
-    for (const { id } of this.ledger.sessions.openSessions()) this.#alone(() => this.rounds.resume(id));
+    for (const { id, teamId } of this.ledger.sessions.openSessions()) {
+      this.#alone(() => this.rounds.resume(id));
+      // The app may have died between a gift and the save of the result that it turned.
+      this.#alone(() => this.formats.judgeAgain(roomOfTeam(teamId)));
+    }
   }
 
   /** All that the live pages show of a room. */

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { DANCERS, openGameRoom, ROOM } from '../../../testing/game-room.ts';
 
@@ -95,7 +97,13 @@ test('a gift that is assigned after the bout turns its result, until the MC goes
   room.live.gifts.adjust(ROOM, { dancerId: 'chi', points: 5 });
   assert.deepEqual(shown(), [[5, 5], 'draw', 'an', ['an 8', 'chi 5', 'binh 1']], 'the star of the bout before');
 
+  // The power fails after the gift is booked and before the match is saved.
+  const file = join(room.dir, 'live-config.json');
+  const before = readFileSync(file);
   assign(waiting, 'chi');
+  room.restart(() => writeFileSync(file, before));
+  assert.deepEqual(shown(), [[5, 14], 'challenger', 'chi', ['chi 14', 'an 8', 'binh 1']]);
+
   room.formats().duel.duelNext(ROOM);
   const gone = [pair(), view().streak, board(), room.star()];
   assign(waiting, 'an');
