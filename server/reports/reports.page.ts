@@ -59,12 +59,9 @@ export function startReports(): void {
     room.length = 1;
     for (const [id, name] of rooms) room.add(new Option(name, id, false, id === chosen));
     showSessions(sessions, (session) => run(() => loadReport(session)));
+    const most = MAX_LISTED.toLocaleString('vi-VN');
     if (sessions.length < MAX_LISTED) say(`Đã tải ${sessions.length} phiên.`);
-    else
-      say(
-        `Chỉ hiện và cộng ${MAX_LISTED.toLocaleString('vi-VN')} phiên mới nhất. Hãy chọn khoảng ngắn hơn, hoặc tải tổng hợp.`,
-        'warn',
-      );
+    else say(`Chỉ hiện và cộng ${most} phiên mới nhất. Hãy chọn khoảng ngắn hơn, hoặc tải tổng hợp.`, 'warn');
   }
 
   async function loadReport(session: SessionRow): Promise<void> {
