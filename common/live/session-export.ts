@@ -33,6 +33,15 @@ export interface SessionExport {
   }[];
 }
 
+/** What a server tells of its copy of a session. */
+export interface StoredCopy {
+  id: string;
+  /** Null for one that was open when it was sent. */
+  endedAt: number | null;
+  /** When it came, as the answer to its upload said: another time is another copy. */
+  uploadedAt: number;
+}
+
 export interface UploadedGift {
   id: number;
   at: number;

@@ -1,59 +1,83 @@
 import type { SessionExport, UploadedGift } from '../../common/live/session-export.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
 import type { ReportDatabase } from './report-database.ts';
-import { giftTotals } from './upload-checks.ts';
 
-export interface StoredSession {
-  id: string;
+interface GiftTotals {
   /** The number of gift records. */
   gifts: number;
   units: number;
   diamonds: number;
 }
 
+export interface StoredSession extends GiftTotals {
+  id: string;
+  /** Names this copy: a server that was put back to a backup has an older one. */
+  uploadedAt: number;
+}
+
 /**
- * Makes the stored copy of a session equal to the upload, in one transaction. On a PC that works alone this runs in the
- * process that takes the gifts, once a minute during a live: so it lets other work go on, and writes no gift twice.
+ * Brings the stored copy of a session up to date with the upload, in one transaction. On a PC that works alone this runs
+ * in the process that takes the gifts, once a minute during a live: so it lets other work go on, and writes no gift twice.
  */
-export async function replaceSession(db: ReportDatabase, upload: SessionExport, now: number): Promise<StoredSession> {
-  const { session, gifts } = upload;
-  const { units, diamonds, points, pending } = giftTotals(upload);
-  await db.transaction(async () => {
+export function replaceSession(db: ReportDatabase, upload: SessionExport, now: number): Promise<StoredSession> {
+  const { session } = upload;
+  return db.transaction(async () => {
+    await replaceGifts(db, session.id, upload.gifts);
+    await replaceRounds(db, upload);
+    replaceDancers(db, upload);
+    const [{ points, pending, ...totals } = NO_GIFTS] = db.all<typeof NO_GIFTS>(TOTALS, session.id);
     db.run(
       'INSERT OR REPLACE INTO sessions VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
       ...[session.id, session.roomId, session.roomName ?? null, session.tiktokAccount, session.source],
       ...[upload.device ?? null, session.startedAt, session.endedAt, now],
-      ...[gifts.length, units, diamonds, points, pending],
+      ...[totals.gifts, totals.units, totals.diamonds, points, pending],
     );
-    await replaceGifts(db, session.id, gifts);
-    await replaceRounds(db, upload);
-    replaceDancers(db, upload);
+    return { id: session.id, ...totals, uploadedAt: now };
   });
-  return { id: session.id, gifts: gifts.length, units, diamonds };
 }
 
+const NO_GIFTS = { gifts: 0, units: 0, diamonds: 0, points: 0, pending: 0 };
+
+const TOTALS = `SELECT count(*) AS gifts, sum(units) AS units, sum(units * diamonds_each) AS diamonds,
+  sum(units * points_each) AS points, count(*) - count(rule) AS pending FROM gifts WHERE session_id = ? GROUP BY session_id`;
+
+/**
+ * A gift that the report once had stays in it: a PC that was put back to a backup has forgotten some, and gives their ids
+ * to others. So these go on under ids below 0, which no PC gives out, until an upload has them again.
+ */
 async function replaceGifts(db: ReportDatabase, sessionId: string, gifts: readonly UploadedGift[]): Promise<void> {
-  const remove = (id: number) => {
-    db.run('DELETE FROM gifts WHERE session_id = ? AND id = ?', sessionId, id);
-    db.run('DELETE FROM gift_parts WHERE session_id = ? AND gift_id = ?', sessionId, id);
-  };
-  const stored = db.all<{ id: number }>('SELECT id FROM gifts WHERE session_id = ?', sessionId);
+  const stored = db.all<{ id: number }>('SELECT id FROM gifts WHERE session_id = ? ORDER BY id', sessionId);
   // An id that comes a second time is no longer among these, and the table's key refuses it.
   const unmet = new Set(stored.map(({ id }) => id));
+  let lowest = Math.min(0, stored[0]?.id ?? 0);
+  const setAside = (id: number) => {
+    lowest--;
+    db.run('UPDATE gifts SET id = ? WHERE session_id = ? AND id = ?', lowest, sessionId, id);
+    db.run('UPDATE gift_parts SET gift_id = ? WHERE session_id = ? AND gift_id = ?', lowest, sessionId, id);
+  };
   for await (const gift of unhurried(gifts)) {
     const row = giftColumns(sessionId, gift);
     const parts = shares(gift);
     if (unmet.delete(gift.id)) {
       if (db.all(SAME_GIFT, ...row).length > 0 && hasParts(db, sessionId, gift.id, parts)) continue;
-      remove(gift.id);
+      setAside(gift.id);
     }
     db.run('INSERT INTO gifts VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)', ...row);
     for (const { dancerId, share } of parts) {
       db.run('INSERT INTO gift_parts VALUES (?, ?, ?, ?)', sessionId, gift.id, dancerId, share);
     }
   }
-  for await (const id of unhurried(unmet)) remove(id);
+  for await (const id of unhurried(unmet)) if (id > 0) setAside(id);
+  for await (const { id } of unhurried(db.all<{ id: number }>(MET_AGAIN, sessionId))) {
+    db.run('DELETE FROM gifts WHERE session_id = ? AND id = ?', sessionId, id);
+    db.run('DELETE FROM gift_parts WHERE session_id = ? AND gift_id = ?', sessionId, id);
+  }
 }
+
+/** The gifts set aside that the upload has, too: of the same viewer at the same moment. */
+const MET_AGAIN = `SELECT id FROM gifts AS aside WHERE session_id = ? AND id < 0 AND EXISTS (
+  SELECT 1 FROM gifts WHERE session_id = aside.session_id AND at = aside.at AND id > 0
+    AND user_id = aside.user_id AND gift_id = aside.gift_id)`;
 
 const SAME_GIFT = `SELECT 1 FROM gifts WHERE session_id = ? AND id = ?
   AND (+at, user_id, unique_id, nickname, gift_id, gift_name, units, diamonds_each, points_each, rule)

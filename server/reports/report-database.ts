@@ -71,11 +71,12 @@ export class ReportDatabase {
   }
 
   /** The caller starts no other before this one has ended. */
-  async transaction(work: () => Promise<void>): Promise<void> {
+  async transaction<Result>(work: () => Promise<Result>): Promise<Result> {
     this.#db.exec('BEGIN IMMEDIATE');
     try {
-      await work();
+      const result = await work();
       this.#db.exec('COMMIT');
+      return result;
     } catch (error) {
       if (this.#db.isOpen && this.#db.isTransaction) this.#db.exec('ROLLBACK');
       throw error;

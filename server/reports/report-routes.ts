@@ -1,12 +1,14 @@
 import type { ServerResponse } from 'node:http';
 import { fail } from '../../common/http-error.ts';
+import type { StoredCopy } from '../../common/live/session-export.ts';
+import { unhurried } from '../../common/node/unhurried.ts';
 import { isRecord } from '../../common/record-checks.ts';
 import { bears, body, type Call, json } from '../http.ts';
 import { assertOwnerPages, sendPageFile } from '../owner-pages.ts';
 import type { LiveStore } from './live-store.ts';
 import { giftsCsv, summaryCsv } from './report-csv.ts';
 import { periodOfDays } from './report-days.ts';
-import { isSessionId } from './upload-checks.ts';
+import { areSessionIds, isSessionId } from './upload-checks.ts';
 
 const MAX_UPLOAD = 64 * 1024 * 1024;
 const OWNER_ROUTES = '/api/admin/live/';
@@ -29,6 +31,9 @@ export async function handleLive(
     if (request.method !== 'PUT') fail(405, 'Method not allowed.');
     if (!bears(request, token)) fail(401, 'A valid Bearer token is required.');
     await takeUpload(call, store, uploadId);
+  } else if (url.pathname === '/api/live/sessions' && request.method === 'POST') {
+    if (!bears(request, token)) fail(401, 'A valid Bearer token is required.');
+    await tellCopies(call, store);
   } else if (page && request.method === 'GET') {
     assertOwnerPages(ownerKey);
     await sendPageFile(response, page, { images: "'self' data:", forms: "'none'" });
@@ -48,6 +53,18 @@ async function takeUpload({ request, response }: Call, store: LiveStore, session
   const isNamed = isRecord(upload) && isRecord(upload.session) && upload.session.id === sessionId;
   if (!isNamed) fail(400, 'Mã phiên không khớp.');
   json(response, 200, await store.putSession(upload));
+}
+
+/** Tells a PC which copies of its sessions there are, so that it sends again what the server has lost. */
+async function tellCopies({ request, response }: Call, store: LiveStore): Promise<void> {
+  const ids = await body(request);
+  if (!areSessionIds(ids)) fail(400, 'Dữ liệu phiên không hợp lệ.');
+  const copies: StoredCopy[] = [];
+  for await (const id of unhurried(ids)) {
+    const session = store.session(id);
+    if (session) copies.push({ id, endedAt: session.ended_at, uploadedAt: session.uploaded_at });
+  }
+  json(response, 200, copies);
 }
 
 async function answerOwner({ response, url }: Call, store: LiveStore): Promise<void> {

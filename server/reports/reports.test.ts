@@ -53,7 +53,7 @@ async function reportServer(t: TestContext) {
 
 const totals = ({ dancers }: Pick<SessionReport, 'dancers'>) => dancers.map((d) => [d.name, d.diamonds, d.total]);
 
-test('gifts count by their shares and in every round of their time; a later upload replaces all but names', async (t) => {
+test('gifts count by their shares and in every round of their time; a later upload replaces all but names and gifts', async (t) => {
   const { put, report } = await reportServer(t);
   const first = await report();
   assert.deepEqual(totals(first), [
@@ -70,15 +70,31 @@ test('gifts count by their shares and in every round of their time; a later uplo
   ]);
   assert.deepEqual([first.session.diamonds, first.session.pending_count], [120, 1]);
 
-  // Everybody is on break, one gift is gone, one is shared otherwise and one has grown.
-  await put(upload({ dancers: [], gifts: [gift(1, { lan: 3, mai: 1 }), gift(3, null, { units: 9 })] }));
+  // Everybody is on break, one gift is shared otherwise and one has grown.
+  const changed = [gift(1, { lan: 3, mai: 1 }), gift(3, null, { units: 9 })];
+  await put(upload({ dancers: [], gifts: [...changed, gift(2, { lan: 1 })] }));
   const second = await report();
   assert.deepEqual(totals(second), [
-    ['=Lan', 30, 60],
+    ['=Lan', 70, 140],
     ['Mai, "bé"', 10, 20],
     ['Thu', 0, -5],
   ]);
-  assert.deepEqual(second.giftTypes, [{ gift_id: '5', gift_name: null, units: 13, diamonds: 130 }]);
+  assert.deepEqual(second.giftTypes, [{ gift_id: '5', gift_name: null, units: 17, diamonds: 170 }]);
+
+  // The PC is put back to a backup, gives the ids of the lost gifts to new ones, and then gets its newest data back.
+  const since = [2, 3].map((id) => gift(id, { thu: 1 }, { at: START + id * 60_000 }));
+  const backup = changed.slice(0, 1);
+  const kept = [];
+  for (const gifts of [backup, [...backup, ...since], [...changed, gift(2, { lan: 1 })]]) {
+    await put(upload({ gifts }));
+    const { session, dancers } = await report();
+    kept.push([session.gift_count, session.diamonds, session.pending_count, dancers[0]?.name]);
+  }
+  assert.deepEqual(kept, [
+    [3, 170, 1, '=Lan'],
+    [5, 250, 1, 'Thu'],
+    [5, 250, 1, 'Thu'],
+  ]);
 });
 
 test('a refused upload leaves the stored copy as it was', async (t) => {

@@ -69,6 +69,9 @@ const sessionExport = record({
   adjustments: list(adjustment, 100_000),
 });
 
+/** Whether a PC may ask for these sessions in one go: those of many years. */
+export const areSessionIds = (value: unknown): value is string[] => list(isSessionId, 50_000)(value);
+
 const isSessionExport = (value: unknown): value is SessionExport => sessionExport(value);
 const refuse = () => fail(400, 'Dữ liệu phiên không hợp lệ.');
 
@@ -79,19 +82,14 @@ export async function validateUpload(upload: unknown): Promise<SessionExport> {
   return hasExactSums(upload) ? upload : refuse();
 }
 
-export function giftTotals({ gifts }: SessionExport) {
-  const totals = { units: 0, diamonds: 0, points: 0, pending: 0 };
-  for (const { units, diamondsEach, pointsEach, allocation } of gifts) {
-    totals.units += units;
-    totals.diamonds += units * diamondsEach;
-    totals.points += units * pointsEach;
-    if (!allocation) totals.pending++;
-  }
-  return totals;
-}
-
 /** A larger sum could be stored but never read again, and would take the list of all sessions with it. */
-function hasExactSums(upload: SessionExport): boolean {
-  const adjusted = upload.adjustments.reduce((sum, { points }) => sum + Math.abs(points), 0);
-  return [adjusted, ...Object.values(giftTotals(upload))].every(Number.isSafeInteger);
+function hasExactSums({ gifts, adjustments }: SessionExport): boolean {
+  const sums = { units: 0, diamonds: 0, points: 0 };
+  for (const { units, diamondsEach, pointsEach } of gifts) {
+    sums.units += units;
+    sums.diamonds += units * diamondsEach;
+    sums.points += units * pointsEach;
+  }
+  const adjusted = adjustments.reduce((sum, { points }) => sum + Math.abs(points), 0);
+  return [adjusted, ...Object.values(sums)].every(Number.isSafeInteger);
 }
