@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { hash } from 'node:crypto';
 import { type TestContext, test } from 'node:test';
-import type { SessionExport } from '../../../common/live/session-export.ts';
+import type { SessionExport, StoredCopy } from '../../../common/live/session-export.ts';
 import { openLive } from '../testing/open-live.ts';
+import type { ReportServer } from './report-servers.ts';
 
 const actor = 'test';
 
@@ -10,6 +11,16 @@ function syncedLive(t: TestContext) {
   const pc = openLive(t);
   const uploads: SessionExport[] = [];
   let gifts = 0;
+  /** An older server, which doesn't tell what it has. */
+  const server = (take: (id: string) => void): ReportServer => ({
+    rooms: async () => ['phong', 'mot', 'hai'],
+    async upload(id, json) {
+      take(id);
+      uploads.push(JSON.parse(Buffer.from(json).toString()));
+      return undefined;
+    },
+    copies: async () => null,
+  });
   return {
     pc,
     uploads,
@@ -32,11 +43,7 @@ function syncedLive(t: TestContext) {
         diamondCount: 1,
         repeatCount: 1,
       }),
-    start: (meanwhile = (_id: string) => {}) =>
-      pc.live.sync.startSync(async (id, json) => {
-        meanwhile(id);
-        uploads.push(JSON.parse(Buffer.from(json).toString()));
-      }),
+    start: (meanwhile = (_id: string) => {}) => pc.live.sync.startSync(server(meanwhile)),
   };
 }
 
@@ -89,7 +96,8 @@ test('a long session is written whole, and known by its text without the name of
   for (let count = 0; count < 1000; count++) send(id);
   await start();
   assert.equal(new Set(uploads[0]?.gifts.map((gift) => gift.id)).size, 1000);
-  assert.deepEqual(pc.live.config.get('sync'), { [id]: hash('sha1', JSON.stringify({ ...uploads[0], device: null })) });
+  const written = hash('sha1', JSON.stringify({ ...uploads[0], device: null }));
+  assert.deepEqual(pc.live.config.get('sync'), { [id]: { hash: written, uploadedAt: undefined } });
 });
 
 test('a session that is always refused holds up no other', async (t) => {
@@ -113,4 +121,80 @@ test('a live that ends during its upload is sent again', async (t) => {
     uploads.map(({ session }) => session.endedAt),
     [null, pc.timers.now()],
   );
+});
+
+/** A server with these rooms, which tells what it has. */
+function reportServer(rooms: string[], held = new Map<string, StoredCopy & { gifts: number }>()) {
+  let uploads = 0;
+  const server = {
+    held,
+    isAway: false,
+    rooms: async () => rooms,
+    async upload(id: string, json: Uint8Array) {
+      assert(!server.isAway, 'Mất kết nối.');
+      const { session, gifts }: SessionExport = JSON.parse(Buffer.from(json).toString());
+      const uploadedAt = ++uploads;
+      held.set(id, { id, endedAt: session.endedAt, uploadedAt, gifts: gifts.length });
+      return uploadedAt;
+    },
+    copies: async (ids: readonly string[]) => ids.flatMap((id) => held.get(id) ?? []),
+  };
+  return server;
+}
+
+test('a live goes whole to the server that has its room, whichever the PC works with, and however late', async (t) => {
+  const { pc, open, end, send } = syncedLive(t);
+  const [company, next] = [reportServer(['phong', 'xoa']), reportServer(['khac'])];
+  const finish = (id: string) => {
+    send(id);
+    end(id);
+  };
+  const first = open('phong');
+  await pc.live.sync.startSync(company);
+  finish(first);
+  pc.live.sync.changeServer(next);
+  assert.equal((await pc.live.sync.syncNow()).pending, 0);
+
+  const later = [open('phong'), open('xoa')];
+  for (const id of later) send(id);
+  await pc.live.sync.syncNow();
+  company.isAway = true;
+  later.forEach(finish);
+  assert.equal((await pc.live.sync.syncNow()).pending, 2);
+  pc.restart();
+  pc.timers.sleep(8 * 86_400_000);
+  assert.deepEqual([(await pc.live.sync.startSync(next)).state, next.held.size], ['ok', 0]);
+  // It has moved, and a room was deleted there.
+  pc.live.sync.changeServer(reportServer(['phong'], company.held));
+  await pc.live.sync.syncNow();
+  const whole = [first, ...later].map((id) => [company.held.get(id)?.gifts, company.held.get(id)?.endedAt !== null]);
+  assert.deepEqual(whole, [
+    [1, true],
+    [2, true],
+    [2, true],
+  ]);
+});
+
+test('a server that was put back to a backup gets again what it has lost, and no more', async (t) => {
+  const { pc, open, end } = syncedLive(t);
+  const server = reportServer(['phong']);
+  const ids = Array.from({ length: 5 }, () => {
+    const id = open('phong');
+    end(id);
+    return id;
+  });
+  await pc.live.sync.startSync(server);
+  const [lost = '', older = '', , unfinished = '', known = ''] = ids;
+  server.held.delete(lost);
+  const change = (id: string, copy: Partial<StoredCopy>) => Object.assign(server.held.get(id) ?? {}, copy);
+  change(older, { uploadedAt: 0 });
+  // Of these an older version has kept the hash alone.
+  const uploads = pc.live.config.get('sync') as object;
+  pc.live.config.set('sync', { ...uploads, [unfinished]: 'hash', [known]: 'hash' });
+  change(unfinished, { endedAt: null });
+  change(known, { uploadedAt: 0 });
+  pc.restart();
+  pc.timers.sleep(30 * 86_400_000);
+  assert.equal((await pc.live.sync.startSync(server)).sent, 3);
+  assert.deepEqual([server.held.size, server.held.get(known)?.uploadedAt], [5, 0]);
 });

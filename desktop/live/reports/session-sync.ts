@@ -7,21 +7,22 @@ import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import type { Timer } from '../timers.ts';
 import { type ExportText, exportText } from './export-text.ts';
-
-/** Resolves when the server has accepted the session; fails with the sentence to show. */
-export type UploadSession = (sessionId: string, json: Uint8Array) => Promise<unknown>;
+import { type ReportServer, ReportServers } from './report-servers.ts';
 
 /** A session that ended longer ago, and was uploaded, is not looked at again after a start. */
 const RECHECK_MS = 7 * 86_400_000;
 
-/** Keeps the server's copy of every real session up to date. The room never waits for it. */
+/** Keeps the servers' copies of every real session up to date. The room never waits for it. */
 export class SessionSync {
   readonly #core: LiveCore;
   readonly #rooms: RoomConfigs;
   /** Sessions that may differ from the server's copy, in the order in which they will go. */
   readonly #dirty = new Set<string>();
   #sending: string | null = null;
-  #upload: UploadSession | null = null;
+  readonly #servers: ReportServers;
+  /** Those that have told what they have. */
+  readonly #compared = new WeakSet<ReportServer>();
+  #isRunning = false;
   #debounceMs = 0;
   #lastRun: Omit<SyncStatus, 'pending'> = { state: 'off' };
   #run: Promise<SyncStatus> | null = null;
@@ -31,6 +32,7 @@ export class SessionSync {
   constructor(core: LiveCore, rooms: RoomConfigs) {
     this.#core = core;
     this.#rooms = rooms;
+    this.#servers = new ReportServers(core.config);
   }
 
   status(): SyncStatus {
@@ -39,21 +41,29 @@ export class SessionSync {
   }
 
   /** Answers the first run. An ended session goes after a quiet `debounceMs`, an open one every `intervalMs`. */
-  startSync(upload: UploadSession, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
-    const { ledger, timers } = this.#core;
-    this.#upload = upload;
+  startSync(server: ReportServer, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
+    const { timers } = this.#core;
+    this.#isRunning = true;
     this.#debounceMs = debounceMs;
-    const hashes = this.#hashes();
-    for (const { id, simulated, endedAt } of ledger.sessions.allSessions()) {
-      const isSettled = id in hashes && endedAt !== null && timers.now() - endedAt >= RECHECK_MS;
-      if (!simulated && !isSettled) this.#dirty.add(id);
-    }
     const tick = () => {
       this.#interval = timers.setTimer(tick, intervalMs);
       this.#syncUnasked();
     };
     this.#interval = timers.setTimer(tick, intervalMs);
+    this.changeServer(server);
     return this.syncNow();
+  }
+
+  /** From now on the PC works with this server. Lives of the one before still go there while the app runs. */
+  changeServer(server: ReportServer): void {
+    const { ledger, timers } = this.#core;
+    this.#servers.add(server);
+    const uploads = this.#uploads();
+    for (const { id, simulated, endedAt } of ledger.sessions.allSessions()) {
+      const isSettled = id in uploads && endedAt !== null && timers.now() - endedAt >= RECHECK_MS;
+      if (!simulated && !isSettled) this.#dirty.add(id);
+    }
+    this.#syncUnasked();
   }
 
   /**
@@ -63,13 +73,16 @@ export class SessionSync {
   markChanged(sessionId: string): void {
     if (!this.#isReal(sessionId)) return;
     this.#dirty.add(sessionId);
-    if (this.#core.ledger.sessions.session(sessionId).endedAt !== null) this.#scheduleSync();
+    if (this.#core.ledger.sessions.session(sessionId).endedAt === null) return;
+    this.#scheduleSync();
+    // The next start then sends it, however late that is.
+    this.#forgetUploads([sessionId]);
   }
 
   /** One run at a time: while one is going, this is that run. */
   syncNow(): Promise<SyncStatus> {
-    if (!this.#upload) return Promise.resolve(this.status());
-    this.#run ??= this.#sendMarked(this.#upload).finally(() => {
+    if (!this.#isRunning) return Promise.resolve(this.status());
+    this.#run ??= this.#sendMarked().finally(() => {
       this.#run = null;
     });
     return this.#run;
@@ -92,18 +105,13 @@ export class SessionSync {
   }
 
   close(): void {
-    this.#upload = null;
+    this.#isRunning = false;
     this.#core.timers.clearTimer(this.#interval);
     this.#core.timers.clearTimer(this.#debounce);
   }
 
-  /** As a run sees it, which began with an upload function. */
-  get #isClosed(): boolean {
-    return this.#upload === null;
-  }
-
   #scheduleSync(): void {
-    if (!this.#upload) return;
+    if (!this.#isRunning) return;
     const { timers } = this.#core;
     timers.clearTimer(this.#debounce);
     this.#debounce = timers.setTimer(() => this.#syncUnasked(), this.#debounceMs);
@@ -113,41 +121,70 @@ export class SessionSync {
     this.syncNow().catch((error) => console.error('Dịch vụ live:', error));
   }
 
-  async #sendMarked(upload: UploadSession): Promise<SyncStatus> {
+  async #sendMarked(): Promise<SyncStatus> {
+    const { sessions } = this.#core.ledger;
+    const owners = await this.#servers.owners();
+    // Nobody knows yet whose lives these are.
+    if (owners.size === 0) return this.status();
+    const ownerOf = (sessionId: string) => owners.get(sessions.teamOf(sessionId) ?? '');
     let sent = 0;
-    for (const sessionId of [...this.#dirty]) {
-      // Before the export: what changes from here on marks the session anew.
-      this.#dirty.delete(sessionId);
-      this.#sending = sessionId;
-      let refusal: string | null = null;
+    let problem: string | null = null;
+    for (const server of new Set(owners.values())) {
       try {
-        const { json, hash } = await this.exportSession(sessionId);
-        if (this.#isClosed || hash === this.#hashes()[sessionId]) continue;
-        refusal = await upload(sessionId, json).then(() => null, errorMessage);
-        if (refusal === null && !this.#isClosed) {
-          this.#core.config.set('sync', { ...this.#hashes(), [sessionId]: hash });
-          sent++;
+        if (!this.#compared.has(server)) await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
+        for (const sessionId of [...this.#dirty]) {
+          if (ownerOf(sessionId) === server && (await this.#send(server, sessionId))) sent++;
         }
       } catch (error) {
-        // Closed meanwhile, and the ledger with it: the next start looks at the session again.
-        if (this.#isClosed) return this.status();
-        this.#markLast(sessionId);
-        throw error;
-      } finally {
-        this.#sending = null;
-      }
-      if (refusal !== null) {
-        this.#markLast(sessionId);
-        return this.#endRun({ state: 'error', message: refusal });
+        problem ??= errorMessage(error);
       }
     }
-    return this.#endRun({ state: 'ok', sent });
+    // Closed meanwhile, and the ledger with it: the next start looks at the sessions again.
+    if (!this.#isRunning) return this.status();
+    // Those of other servers are found again when the PC works with them.
+    for (const sessionId of [...this.#dirty].filter((id) => !ownerOf(id))) this.#dirty.delete(sessionId);
+    return this.#endRun(problem === null ? { state: 'ok', sent } : { state: 'error', message: problem });
   }
 
-  /** So that a session which always fails holds up no other. */
-  #markLast(sessionId: string): void {
+  /**
+   * Marks the sessions of which the server has another copy than the one that this PC has sent, or none: either side may
+   * have been put back to a backup.
+   */
+  async #markLost(server: ReportServer, isItsOwn: (sessionId: string) => boolean): Promise<void> {
+    const known = Object.keys(this.#uploads()).filter(isItsOwn);
+    const copies = await server.copies(known);
+    this.#compared.add(server);
+    if (!copies || !this.#isRunning) return;
+    const held = new Map(copies.map((copy) => [copy.id, copy]));
+    const lost = known.filter((sessionId) => {
+      const { endedAt } = this.#core.ledger.sessions.session(sessionId);
+      const { uploadedAt } = readUpload(this.#uploads()[sessionId]);
+      const copy = held.get(sessionId);
+      return !copy || copy.endedAt !== endedAt || copy.uploadedAt !== (uploadedAt ?? copy.uploadedAt);
+    });
+    for (const sessionId of lost) this.#dirty.add(sessionId);
+    this.#forgetUploads(lost);
+  }
+
+  /** False when the server has the session as it is. One that fails goes last the next time, and holds up no other. */
+  async #send(server: ReportServer, sessionId: string): Promise<boolean> {
+    // Before the export: what changes from here on marks the session anew.
     this.#dirty.delete(sessionId);
-    this.#dirty.add(sessionId);
+    this.#sending = sessionId;
+    try {
+      const { json, hash } = await this.exportSession(sessionId);
+      if (!this.#isRunning || hash === readUpload(this.#uploads()[sessionId]).hash) return false;
+      const uploadedAt = await server.upload(sessionId, json);
+      if (this.#isRunning && !this.#dirty.has(sessionId)) {
+        this.#core.config.set('sync', { ...this.#uploads(), [sessionId]: { hash, uploadedAt } });
+      }
+      return true;
+    } catch (error) {
+      this.#dirty.add(sessionId);
+      throw error;
+    } finally {
+      this.#sending = null;
+    }
   }
 
   #endRun(outcome: Omit<SyncStatus, 'pending'>): SyncStatus {
@@ -162,9 +199,21 @@ export class SessionSync {
     return sessions.teamOf(sessionId) !== null && !sessions.session(sessionId).simulated;
   }
 
-  /** By session id, of the export that the server accepted last. */
-  #hashes(): Record<string, unknown> {
-    const hashes = this.#core.config.get('sync');
-    return isRecord(hashes) ? hashes : {};
+  /** By session id: what its server accepted last. An ended session that has changed since has none. */
+  #uploads(): Record<string, unknown> {
+    const uploads = this.#core.config.get('sync');
+    return isRecord(uploads) ? uploads : {};
   }
+
+  #forgetUploads(sessionIds: readonly string[]): void {
+    const uploads = { ...this.#uploads() };
+    const known = sessionIds.filter((sessionId) => sessionId in uploads);
+    for (const sessionId of known) delete uploads[sessionId];
+    if (known.length > 0) this.#core.config.set('sync', uploads);
+  }
+}
+
+/** An older version kept the hash alone. */
+function readUpload(stored: unknown): { hash?: unknown; uploadedAt?: unknown } {
+  return isRecord(stored) ? stored : { hash: stored };
 }

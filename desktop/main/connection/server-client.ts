@@ -36,7 +36,7 @@ const ROUTES = [
   /^\/api\/state$/,
   /^\/api\/rooms(\/[\w-]+(\/(access|unlock|recover|password|session))?)?$/,
   /^\/api\/assets(\/[\w-]+(\/content)?)?(\?.*)?$/,
-  /^\/api\/live\/sessions\/[\w.:-]{1,100}$/,
+  /^\/api\/live\/sessions(\/[\w.:-]{1,100})?$/,
   /^\/api\/live\/widget\/[\w-]{1,76}(\/asset\/(frame|avatar|skin)\/[0-9a-f]{64}\.(png|gif|webp))?$/,
 ];
 

@@ -36,8 +36,13 @@ try {
 
   const client = new ServerClient({ serverUrl: server.url, token: TOKEN });
   const options = { timeoutMs: 60_000, headers: { 'Content-Type': 'application/json' } };
-  const upload = (_: string, json: Uint8Array) => client.request('PUT', `/api/live/sessions/${id}`, json, options);
-  await measure('first upload of 20,000 gifts', { wait: { atMost: 150 } }, () => live.sync.startSync(upload));
+  const reports = {
+    rooms: async () => ['room'],
+    upload: (_: string, json: Uint8Array) =>
+      client.request<undefined>('PUT', `/api/live/sessions/${id}`, json, options),
+    copies: async () => null,
+  };
+  await measure('first upload of 20,000 gifts', { wait: { atMost: 150 } }, () => live.sync.startSync(reports));
   book(50);
   await measure('sent again', { wait: { atMost: 150 } }, () => live.sync.syncNow());
   const headers = { Authorization: `Bearer ${OWNER_KEY}` };

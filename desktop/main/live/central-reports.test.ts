@@ -42,8 +42,13 @@ test("the owner's page and the backup hold what the ledger holds, to the last di
   const { server } = await testServer(t, { dataDir: join(profile, 'local-server') });
   const client = new ServerClient({ serverUrl: server.url, token: TOKEN });
   const headers = { 'Content-Type': 'application/json' };
-  const upload = (_: string, json: Uint8Array) => client.request('PUT', `/api/live/sessions/${id}`, json, { headers });
-  assert.equal((await live.sync.startSync(upload)).sent, 1);
+  const reports = {
+    rooms: async () => ['phong'],
+    upload: (_: string, json: Uint8Array) =>
+      client.request<undefined>('PUT', `/api/live/sessions/${id}`, json, { headers }),
+    copies: async () => null,
+  };
+  assert.equal((await live.sync.startSync(reports)).sent, 1);
 
   const browser = await chromium.launch({ executablePath: findChromium() });
   t.after(() => browser.close());

@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict';
 import { hash } from 'node:crypto';
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { test } from 'node:test';
+import type { SessionExport } from '../../../common/live/session-export.ts';
 import type { WidgetPicture } from '../../../common/live/widget-push.ts';
 import { testServer, TOKEN as WIDGET_KEY } from '../../../server/testing/serve.ts';
 import { ConnectionContext } from '../connection/connection-context.ts';
@@ -81,17 +80,28 @@ test('without a cloud its choice means the company’s server, and on a PC that 
   assert.throws(() => lonely?.(), /chưa được nối với đám mây Tolvrin/);
 });
 
-test('no live goes to the reports of this PC while nobody knows whether it belongs to a company', async (t) => {
-  const profileDir = await makeFolder(t);
-  await writeFile(join(profileDir, 'connection.json'), '{"mode":"comp');
-  const file = new ConnectionFile(profileDir, testSecrets);
-  await file.read();
-  const { connections, requests } = await (await startCompany(t)).openPc();
+test('the reports stay those of their server, and tell what they have', async (t) => {
+  const company = await startCompany(t);
+  const { connections, sync } = await company.openPc();
   const uplinks = new Uplinks({
-    connections: new Connections(connections.current, file),
+    connections,
     destination: { widgetCloud: () => false, widgetRelayTarget: () => null },
     cloud: null,
   });
-  await assert.rejects(uplinks.sendSession('phien', new Uint8Array()), { message: 'Không đọc được tệp kết nối.' });
-  assert.deepEqual(requests, []);
+  const reports = uplinks.reports();
+  assert.deepEqual(await reports.rooms(), []);
+  await sync.state();
+  const [roomId = ''] = await reports.rooms();
+  const times = { startedAt: 1, endedAt: 2 };
+  const upload: SessionExport = {
+    format: 1,
+    session: { id: 'phien', roomId, tiktokAccount: 'studio', source: 'euler-ws', ...times },
+    ...{ dancers: [], gifts: [], rounds: [], adjustments: [] },
+  };
+  await connections.replace((await (await startCompany(t)).openPc()).context);
+  const uploadedAt = await reports.upload('phien', Buffer.from(JSON.stringify(upload)));
+  assert.deepEqual(await reports.copies(['khac', 'phien']), [{ id: 'phien', endedAt: 2, uploadedAt }]);
+  assert.deepEqual(await uplinks.reports().copies(['phien']), []);
+  await assert.rejects(reports.upload('khac', Buffer.from('{}')), { message: 'Mã phiên không khớp.' });
+  assert.equal(await reports.copies(['?']), null, 'as from an older server');
 });

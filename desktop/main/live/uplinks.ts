@@ -1,5 +1,8 @@
+import { HttpError } from '../../../common/http-error.ts';
+import type { StoredCopy } from '../../../common/live/session-export.ts';
 import { pictureTimeoutMs, type WidgetPicture, type WidgetPushPayload } from '../../../common/live/widget-push.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import type { ReportServer } from '../../live/reports/report-servers.ts';
 import type { WidgetServer, WidgetServerChoice } from '../../live/widgets/push/widget-server-choice.ts';
 import { askWidgetServer, type WidgetTransport, widgetError } from '../../live/widgets/push/widget-transport.ts';
 import { isLocal } from '../connection/connection-file.ts';
@@ -37,13 +40,21 @@ export class Uplinks implements WidgetTransport {
     this.#cloud = cloud;
   }
 
-  /** Hands a whole session to the central reports; on a PC that works alone, to its own. */
-  async sendSession(sessionId: string, json: Uint8Array): Promise<unknown> {
-    // A live that one server has taken is not sent to the next one.
-    if (this.#connections.unreadFile) throw new Error('Không đọc được tệp kết nối.');
-    const { server } = this.#connections.current;
-    const options = { timeoutMs: SESSION_TIMEOUT_MS, headers: { 'Content-Type': 'application/json' } };
-    return server.request('PUT', `/api/live/sessions/${sessionId}`, json, options);
+  /** The reports of the present server, also when the PC works with another one by then; of a PC that works alone, its own. */
+  reports(): ReportServer {
+    const { library, server } = this.#connections.current;
+    return {
+      rooms: async () => (await library.readState())?.rooms.map(({ id }) => id) ?? [],
+      async upload(sessionId, json) {
+        const options = { timeoutMs: SESSION_TIMEOUT_MS, headers: { 'Content-Type': 'application/json' } };
+        const route = `/api/live/sessions/${sessionId}`;
+        return (await server.request<Partial<StoredCopy>>('PUT', route, json, options)).uploadedAt;
+      },
+      copies: (sessionIds) =>
+        server
+          .request<StoredCopy[]>('POST', '/api/live/sessions', sessionIds, { timeoutMs: SESSION_TIMEOUT_MS })
+          .catch((error) => (error instanceof HttpError ? null : Promise.reject(error))),
+    };
   }
 
   hasServer(): boolean {

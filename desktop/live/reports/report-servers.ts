@@ -1,0 +1,52 @@
+import type { StoredCopy } from '../../../common/live/session-export.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import type { LiveConfigFile } from '../config/config-file.ts';
+
+/** The reports of one server. */
+export interface ReportServer {
+  /** The ids of its rooms; none before this PC has seen its library. */
+  rooms(): Promise<readonly string[]>;
+  /** Fails with the sentence to show. Answers when the server took the session; an older one doesn't say. */
+  upload(sessionId: string, json: Uint8Array): Promise<number | undefined>;
+  /** Its copies of these sessions, as far as it has any; null from an older one, which can't tell. */
+  copies(sessionIds: readonly string[]): Promise<readonly StoredCopy[] | null>;
+}
+
+/**
+ * Knows whose lives are whose: those of a room go to the server that has the room, whichever one the PC works with by
+ * now. Two servers never have a room of the same id, so one that has moved is known by its rooms.
+ */
+export class ReportServers {
+  readonly #config: LiveConfigFile;
+  /** All that the PC has worked with since its start, the present one last. */
+  readonly #servers: ReportServer[] = [];
+
+  constructor(config: LiveConfigFile) {
+    this.#config = config;
+  }
+
+  add(server: ReportServer): void {
+    this.#servers.push(server);
+  }
+
+  /** The servers by the ids of their rooms; empty before the first sync of the library. */
+  async owners(): Promise<ReadonlyMap<string, ReportServer>> {
+    const owners = new Map<string, ReportServer>();
+    for (const server of this.#servers) {
+      for (const roomId of this.#everyRoom(await server.rooms())) owners.set(roomId, server);
+    }
+    return owners;
+  }
+
+  /** With those that the server had earlier: a room that was deleted there, or lost with a disk, has left its lives. */
+  #everyRoom(rooms: readonly string[]): readonly string[] {
+    const stored = this.#config.get('roomServers');
+    // Each room with the one by which its server goes here: the first that this PC has seen of it.
+    const known = new Map(Object.entries(isRecord(stored) ? stored : {}));
+    const name = known.get(rooms.find((roomId) => known.has(roomId)) ?? '') ?? rooms[0];
+    const added = rooms.filter((roomId) => !known.has(roomId));
+    for (const roomId of added) known.set(roomId, name);
+    if (added.length > 0) this.#config.set('roomServers', Object.fromEntries(known));
+    return [...known.keys()].filter((roomId) => known.get(roomId) === name);
+  }
+}
