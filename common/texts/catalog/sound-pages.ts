@@ -87,7 +87,7 @@ export const soundPages: readonly Entry[] = [
   ['Tiếng quà lớn', 'Big gift sound', '大礼物音效'],
   ['Vỗ tay', 'Applause', '掌声'],
   ['sau bài: {0}', 'up next: {0}', '下一位：{0}'],
-  ['sau tạm dừng: {0}', 'after the pause: {0}', '暂停后：{0}'],
+  ['Sau tạm dừng: {0}', 'After the pause: {0}', '暂停后：{0}'],
   [
     'Tiếng quà lớn (lặp) · chờ MC chọn bài',
     'Big gift sound (looping) · choose a track',

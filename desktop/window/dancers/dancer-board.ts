@@ -113,7 +113,7 @@ export class DancerBoard implements Area {
   }
 
   follow({ effectState } = this.#desk.engine.status): void {
-    this.#mark(this.#links.transport.lastDancerTrackId, effectState);
+    this.#mark(this.#links.transport.effect?.dancerTrackId, effectState);
   }
 
   search(text: string): void {

@@ -67,7 +67,8 @@ export function createNowPlaying({
 
   function effectName({ effectAssetId }: AudioStatus): Pick<Playing, 'name' | 'kind' | 'dancer'> {
     const room = state.room();
-    const found = transport.lastDancerTrackId && findDancerTrack(room, transport.lastDancerTrackId);
+    const { padId, dancerTrackId } = transport.effect ?? {};
+    const found = dancerTrackId && findDancerTrack(room, dancerTrackId);
     if (found) {
       const { dancer, key, track } = found;
       const isBoard = dancer.kind === 'board';
@@ -75,7 +76,7 @@ export function createNowPlaying({
       const name = `${dancer.name} · ${track.label || tr('Âm thanh')}`;
       return { name, kind: tr(driver.show().performs ? 'Biểu diễn' : ownKind), ...(!isBoard && { dancer }) };
     }
-    const pad = room?.pads.find(({ id }) => id === transport.lastPadId);
+    const pad = room?.pads.find(({ id }) => id === padId);
     if (pad) return { name: pad.label, kind: driver.show().sound || tr('Hiệu ứng') };
     return { name: state.asset(effectAssetId)?.name ?? tr('Hiệu ứng'), kind: tr('Hiệu ứng') };
   }

@@ -62,3 +62,30 @@ test('when a pad has ended over the music, the bar works on the music', async ()
   await isAt(0, 10);
   await isInState('playing');
 });
+
+test("the bar works on a Dancer's track that plays alone, and returns to it after a pad that was played over it", async () => {
+  const { page: window, close } = await openTestWindow({ rooms: ['full'] });
+  after(close);
+  const press = (id: string) => window.evaluate((action) => page.fake.emit('shortcut', action), id);
+  const says = (title: RegExp) =>
+    window.waitForFunction((words) => words.test(document.querySelector('#now-title')!.textContent!), title);
+  await window.evaluate(() => localStorage.setItem('device-settings', '{"effectsPlayback":"overlap"}'));
+  await window.reload();
+  await window.waitForSelector('body[data-ready]');
+  await window.evaluate(() => {
+    const pad = page.fake.data.rooms[0]!.pads[1]!;
+    Object.assign(pad, { label: 'Trống', playback: { ...pad.playback, trimEnd: 0.5 } });
+    page.fake.push();
+  });
+
+  await press('t0-s15-0');
+  await window.click('#tab-music');
+  await window.click('#music-play[data-state="playing"]');
+  await window.waitForSelector('#music-play[data-state="paused"]');
+  await window.click('#music-play');
+  await press('pad-2');
+  await says(/^Trống$/);
+  await says(/Đèn vàng/);
+  await window.click('#music-next');
+  await says(/Nhịp tim/);
+});

@@ -34,28 +34,28 @@ export function createTransportButtons(
     const { effectsPaused, effectState } = engine.status;
     if (effectsPaused) return engine.resumeEffects();
     if (effectState !== 'stopped') return engine.pauseEffects();
-    const { lastDancerTrackId, lastPadId, lastEffectSelection } = transport;
-    if (lastDancerTrackId) return driver.playDancerTrack(lastDancerTrackId);
-    if (lastPadId) return playPad(lastPadId);
-    if (!lastEffectSelection) return undefined;
-    const { assetId, options } = lastEffectSelection;
+    const { assetId = '', padId, dancerTrackId, options } = transport.effect ?? {};
+    if (dancerTrackId) return driver.playDancerTrack(dancerTrackId);
+    if (padId) return playPad(padId);
+    if (!options) return undefined;
     return driver.manualFx(undefined, assetId, { ...options, exclusive: settings.effectsPlayback === 'single' });
   }
 
   function step(direction: 1 | -1): unknown {
     const room = state.requireRoom();
     if (transport.current(engine.status) === 'music') return run(direction > 0 ? '__music_next' : '__music_prev');
-    const found = findDancerTrack(room, transport.lastDancerTrackId ?? '');
+    const { padId, dancerTrackId = '' } = transport.effect ?? {};
+    const found = findDancerTrack(room, dancerTrackId);
     if (found) {
       const tracks = found.dancer.lists[found.key].filter(({ assetId }) => assetId);
       const next = neighbour(tracks, found.track.id, direction);
       return next && driver.playDancerTrack(next.id);
     }
-    const categoryId = room.pads.find(({ id }) => id === transport.lastPadId)?.categoryId ?? shownCategory();
+    const categoryId = room.pads.find(({ id }) => id === padId)?.categoryId ?? shownCategory();
     const pads = room.pads.filter((pad) => pad.categoryId === categoryId && pad.assetId);
     const next = neighbour(
       pads.toSorted((a, b) => a.slot - b.slot),
-      transport.lastPadId,
+      padId,
       direction,
     );
     return next && playPad(next.id);

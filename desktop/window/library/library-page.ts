@@ -76,7 +76,7 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
 
   function playEffect(assetId: string): Promise<boolean> {
     const options = { volume: 1 };
-    links.transport.chooseEffect({ selection: { assetId, options } });
+    links.transport.chooseEffect({ assetId, options });
     return links.driver.manualFx(undefined, assetId, {
       ...options,
       exclusive: settings.effectsPlayback === 'single',

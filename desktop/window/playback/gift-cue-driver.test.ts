@@ -176,9 +176,9 @@ test("no gift ends the MC's pause: what it starts comes with the resume", async 
     ...['lost 45', 'an 45'],
   ]);
   assert.deepEqual(lines, [
-    'Hàng chờ: An còn 1 bài · sau tạm dừng: Bình',
-    'sau tạm dừng: An, Chi',
-    'sau tạm dừng: Tiếng quà lớn, Bình',
+    'Hàng chờ: An còn 1 bài · Sau tạm dừng: Bình',
+    'Sau tạm dừng: An, Chi',
+    'Sau tạm dừng: Tiếng quà lớn, Bình',
     'paused',
   ]);
   // Nothing of the big gift was heard yet that widgets could hide for.

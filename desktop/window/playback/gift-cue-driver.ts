@@ -246,7 +246,7 @@ export function createGiftCueDriver(
       toast(tr('Ô này chưa có âm thanh. Bấm vào ô để chọn tệp.'));
       return undefined;
     }
-    transport.chooseEffect({ dancerTrackId: trackId });
+    transport.chooseEffect({ assetId: track.assetId, dancerTrackId: trackId });
     const options = { ...track.playback, volume: track.volume, exclusive: true };
     if (!auto) return manualFx(dancer.id, track.assetId, options, { full: key !== 's15' || dancer.kind === 'board' });
     giftAsset = track.assetId;
@@ -302,7 +302,7 @@ export function createGiftCueDriver(
     waitTimer.cancel();
     if (sound === 'cut') cutTimer.start(CUT_MAX_MS, () => giftAct(giftMusic.ended()));
     else cutTimer.cancel();
-    transport.chooseEffect({ padId: pad.id });
+    transport.chooseEffect({ assetId: pad.assetId, padId: pad.id });
     void startSound(pad);
   }
 

@@ -23,7 +23,7 @@ interface GiftLineContext {
 export function giftLineText(state: GiftMusicState, context: GiftLineContext): string {
   const waiting = context.afterPause.map((id) => (id === null ? soundText('big') : context.nameOf(id)));
   const next = [...new Set(waiting)].join(', ');
-  return joined(stateText(state, context), next && tr('sau tạm dừng: {0}', [next]));
+  return joined(stateText(state, context), next && tr('Sau tạm dừng: {0}', [next]));
 }
 
 function stateText(state: GiftMusicState, { sound, locked, nameOf }: GiftLineContext): string {

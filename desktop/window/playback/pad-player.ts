@@ -17,7 +17,7 @@ export function createPadPlayer(
     const options = isGiftPad(pad)
       ? giftPlaybackOptions(pad)
       : { ...pad.playback, volume: pad.volume, exclusive: settings.effectsPlayback === 'single' };
-    transport.chooseEffect({ padId: id, selection: { assetId: pad.assetId, options } });
+    transport.chooseEffect({ assetId: pad.assetId, padId: id });
     await driver.manualFx(undefined, pad.assetId, options);
   };
 }

@@ -1,43 +1,52 @@
 import type { AudioEngine, AudioStatus } from '../../audio/audio-engine.ts';
-import type { EffectOptions } from '../../audio/effect-voices.ts';
+import { type EffectOptions, MAX_EFFECTS } from '../../audio/effect-voices.ts';
 import type { Area } from '../desk.ts';
 import { musicState } from './music-state.ts';
 
-export interface EffectSelection {
+/** An effect as it was started. */
+export interface StartedEffect {
   assetId: string;
-  options: EffectOptions;
+  padId?: string;
+  dancerTrackId?: string;
+  /** How it is played again, unless it is a Dancer's track. */
+  options?: EffectOptions;
 }
 
 /** What the playback bar shows and works on: the music, or the effect that was started last. */
 export class Transport implements Area {
-  readonly #engine: Pick<AudioEngine, 'stopEffects'>;
+  readonly #engine: Pick<AudioEngine, 'stopEffects' | 'status'>;
   target: 'music' | 'effects' = 'music';
-  lastPadId: string | undefined;
-  lastDancerTrackId: string | undefined;
-  /** The last effect that wasn't a Dancer's track, to be played again. */
-  lastEffectSelection: EffectSelection | undefined;
+  /** The latest is the last. One that was started beside others may end before them. */
+  #effects: readonly StartedEffect[] = [];
 
   /** The kind of sound that the track editor has started to try out a draft, until another of that kind is started. */
   previews: Transport['target'] | undefined;
 
-  /** What the bar showed before the track editor took it over; undefined once something else has. */
-  #beforePreview: Pick<Transport, 'target' | 'lastPadId'> | undefined;
+  /** What the bar worked on before the track editor took it over; undefined once something else has. */
+  #beforePreview: Transport['target'] | undefined;
 
-  constructor(engine: Pick<AudioEngine, 'stopEffects'>) {
+  constructor(engine: Pick<AudioEngine, 'stopEffects' | 'status'>) {
     this.#engine = engine;
   }
 
-  /** What the bar works on now: where no effect is left, on the music that goes on. */
+  /** What the bar works on now: where only one of the two is there, on that. */
   current(status: AudioStatus): Transport['target'] {
-    const isOver = status.effectState === 'stopped' && !status.effectsPaused && musicState(status) !== 'stopped';
-    return isOver ? 'music' : this.target;
+    const hasEffect = status.effectState !== 'stopped' || status.effectsPaused;
+    const hasMusic = musicState(status) !== 'stopped';
+    if (hasEffect === hasMusic) return this.target;
+    return hasEffect ? 'effects' : 'music';
   }
 
-  chooseEffect(effect: { padId?: string; dancerTrackId?: string; selection?: EffectSelection }): void {
+  /** The effect started last of those that still sound, or of all; none while a draft is tried out in its place. */
+  get effect(): StartedEffect | undefined {
+    if (this.previews === 'effects') return undefined;
+    const { effectAssetId } = this.#engine.status;
+    return this.#effects.findLast(({ assetId }) => assetId === effectAssetId) ?? this.#effects.at(-1);
+  }
+
+  chooseEffect(effect: StartedEffect): void {
     this.#take('effects');
-    this.lastPadId = effect.padId;
-    this.lastDancerTrackId = effect.dancerTrackId;
-    this.lastEffectSelection = effect.selection;
+    this.#effects = [...this.#effects, effect].slice(-MAX_EFFECTS);
   }
 
   chooseMusic(): void {
@@ -46,23 +55,21 @@ export class Transport implements Area {
 
   /** Pads or tracks have been taken out of the room: what was started last must not sound on when it is one of them. */
   silence(gone: readonly { id: string }[]): void {
-    if (!gone.some(({ id }) => id === this.lastPadId || id === this.lastDancerTrackId)) return;
-    this.lastPadId = undefined;
-    this.lastDancerTrackId = undefined;
+    const { padId, dancerTrackId } = this.effect ?? {};
+    if (!gone.some(({ id }) => id === padId || id === dancerTrackId)) return;
+    this.#effects = [];
     this.#engine.stopEffects();
   }
 
   /** The bar follows a draft that is tried out, which is no pad's and no Dancer's sound. */
   beginPreview(target: Transport['target']): void {
-    this.#beforePreview ??= { target: this.target, lastPadId: this.lastPadId };
+    this.#beforePreview ??= this.target;
     this.previews = target;
     this.target = target;
-    this.lastPadId = undefined;
-    this.lastDancerTrackId = undefined;
   }
 
   endPreview(): void {
-    Object.assign(this, this.#beforePreview);
+    this.target = this.#beforePreview ?? this.target;
     this.#beforePreview = undefined;
     this.previews = undefined;
   }
@@ -70,9 +77,7 @@ export class Transport implements Area {
   /** Forgets the effect, not what the bar works on. */
   leave(): void {
     this.endPreview();
-    this.lastPadId = undefined;
-    this.lastDancerTrackId = undefined;
-    this.lastEffectSelection = undefined;
+    this.#effects = [];
   }
 
   /** The bar stays with it when the track editor ends. */

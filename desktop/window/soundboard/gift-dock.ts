@@ -120,7 +120,7 @@ export function createGiftDock(
   }
 
   function follow({ effectState } = engine.status): void {
-    mark(transport.lastPadId, effectState);
+    mark(transport.effect?.padId, effectState);
   }
 
   return { root, draw, follow };

@@ -70,7 +70,7 @@ export class Soundboard implements Area {
   }
 
   follow({ effectState } = this.#desk.engine.status): void {
-    this.#mark(this.#transport.lastPadId, effectState);
+    this.#mark(this.#transport.effect?.padId, effectState);
   }
 
   search(text: string): void {
