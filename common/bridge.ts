@@ -118,6 +118,8 @@ export interface Studio {
   discardRoomChanges(roomId: string): Promise<StateSnapshot>;
   upload(category: AssetCategory): Promise<Asset[]>;
   connect(server: { serverUrl: string; token: string }): Promise<StateSnapshot>;
+  /** Names the rooms whose unshared changes `connect` would leave behind on this PC. */
+  roomsLeftBehind(server: { serverUrl: string; token: string }): Promise<string[]>;
 
   roomAccess(roomId: string): Promise<AccessInfo>;
   unlockRoom(roomId: string, password: string): Promise<AccessInfo & { recoveryUsed: boolean }>;

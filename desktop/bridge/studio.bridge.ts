@@ -24,6 +24,7 @@ export function makeBridge(port: PagePort): { studio: Studio } {
       discardRoomChanges: (roomId) => states.ask('discardRoomChanges', roomId),
       upload: (category) => call('upload', category),
       connect: (server) => states.ask('connect', server),
+      roomsLeftBehind: (server) => call('roomsLeftBehind', server),
 
       roomAccess: (roomId) => call('roomAccess', roomId),
       unlockRoom: (roomId, password) => call('unlockRoom', roomId, password),

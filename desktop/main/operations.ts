@@ -4,7 +4,7 @@ import { packageVersion } from '../../common/node/shipped-files.ts';
 import type { StateMessage } from '../../common/state-message.ts';
 import { tr } from '../../common/texts/i18n.ts';
 import type { Shell, ShellWindow, Value } from '../shell/shell.ts';
-import { connect } from './connection/connect.ts';
+import { connect, roomsLeftBehind } from './connection/connect.ts';
 import { makeAvatar, pickPicture } from './pictures.ts';
 import type { PreferenceEffects, PreferenceStore } from './preferences.ts';
 import { assertSelectedRoomOpen } from './rooms/library-view.ts';
@@ -59,6 +59,7 @@ export function studioOperations(
     upload: (category) => sharing.upload(openWindow(mainWindow), category),
     // The keys stay until the window has sent those of the new library: the emergency stop must never be missing.
     connect: async (server, held) => mainWindow.stateMessage(await connect(parts, server), held),
+    roomsLeftBehind: (server) => roomsLeftBehind(parts, server),
 
     roomAccess: (roomId) => unlocking.info(roomId),
     unlockRoom: (roomId, password) => unlocking.open(roomId, password, { recovery: false }),

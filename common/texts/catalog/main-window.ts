@@ -108,6 +108,13 @@ export const mainWindow: readonly Entry[] = [
     '每个房间都有独立的音效按钮、歌单和音量。',
   ],
   ['Tạo phòng', 'Create room', '创建房间'],
+  ['Để lại thay đổi chưa chia sẻ?', 'Leave unshared changes behind?', '留下未共享的更改？'],
+  [
+    'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối lại {1}.',
+    "The unshared changes of {0} don't go along to this server. This PC keeps them, and shows them again once you reconnect to {1}.",
+    '{0} 未共享的更改不会转到此服务器。此电脑会保留这些更改，重新连接 {1} 后会再次显示。',
+  ],
+  ['Để lại và kết nối', 'Leave and connect', '留下并连接'],
   ['Máy chủ công ty', 'Company server', '公司服务器'],
   ['Địa chỉ máy chủ', 'Server address', '服务器地址'],
   ['Khóa kết nối', 'Connection key', '连接密钥'],

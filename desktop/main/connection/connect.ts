@@ -1,9 +1,17 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import type { LibrarySnapshot } from '../../../common/room/library.ts';
 import { SERVER_ADDRESS_HINT } from '../../../common/texts/long-texts.ts';
-import type { LibrarySync } from '../rooms/library-sync.ts';
+import { LocalLibrary } from '../library/local-library.ts';
+import { type LibrarySync, POLL_TIMEOUT_MS } from '../rooms/library-sync.ts';
 import { ConnectionContext } from './connection-context.ts';
+import { isLocal } from './connection-file.ts';
 import type { Connections } from './connections.ts';
+import { LibraryAnswers } from './library-answers.ts';
+import { keepFolder, libraryFolder, newFolder } from './library-folder.ts';
+import { ServerClient } from './server-client.ts';
 
 export interface ConnectParts {
   profileDir: string;
@@ -11,20 +19,59 @@ export interface ConnectParts {
   sync: LibrarySync;
 }
 
+interface CompanyServer {
+  serverUrl: string;
+  token: string;
+}
+
 /** Moves the app to a company's server. Unless the whole library state arrives, everything stays as it was. */
-export async function connect(
-  { profileDir, connections, sync }: ConnectParts,
-  server: unknown,
-): Promise<StateSnapshot> {
-  const { serverUrl, token } = isRecord(server) ? server : {};
-  if (typeof serverUrl !== 'string' || typeof token !== 'string' || !/^\S{24,256}$/.test(token)) {
-    throw new Error('Nhập địa chỉ máy chủ và khóa có ít nhất 24 ký tự.');
-  }
-  const config = { mode: 'company', serverUrl: rootAddress(serverUrl) };
+export async function connect(parts: ConnectParts, server: unknown): Promise<StateSnapshot> {
+  const { profileDir, connections, sync } = parts;
+  const { serverUrl, token } = readServer(server);
+  const config = { mode: 'company', serverUrl };
+  const folder = await findFolder(parts, { serverUrl, token });
+  if (folder !== libraryFolder(profileDir, config)) keepFolder(profileDir, serverUrl, folder);
   const candidate = new ConnectionContext({ profileDir, config, token, previous: connections.current });
   await sync.syncRoom(candidate);
   await connections.replace(candidate);
   return sync.state();
+}
+
+/** Names the rooms whose unshared changes don't go along to a server. */
+export async function roomsLeftBehind(parts: ConnectParts, server: unknown): Promise<string[]> {
+  const { current } = parts.connections;
+  const wanted = readServer(server);
+  const edited = isLocal(current.config) ? [] : await current.imports.listRooms();
+  if (edited.length === 0 || (await findFolder(parts, wanted)) === current.directory) return [];
+  return edited.map(({ name }) => name);
+}
+
+/**
+ * The server of now keeps its folder under a new address, and with it what only this PC has. Its rooms tell that it is the
+ * same, since a room's id is never given out twice: nothing of it may get to another company.
+ */
+async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl, token }: CompanyServer) {
+  const { config, directory, library } = connections.current;
+  const known = libraryFolder(profileDir, { mode: 'company', serverUrl });
+  if (serverUrl === config.serverUrl) return known;
+
+  const client = new ServerClient({ serverUrl, token });
+  const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });
+  const ids = new Set((await new LibraryAnswers().read(answer)).rooms.map(({ id }) => id));
+  const isOfServer = (copy: LibrarySnapshot | null) => copy?.rooms.some(({ id }) => ids.has(id)) ?? false;
+  const stored = await new LocalLibrary({ rootDir: known }).readState();
+  // What an earlier version has kept apart under that address stays there.
+  if (isOfServer(stored) && existsSync(join(known, 'imports'))) return known;
+  if (!isLocal(config) && isOfServer(await library.readState())) return directory;
+  return stored === null || isOfServer(stored) ? known : newFolder(profileDir);
+}
+
+function readServer(server: unknown): CompanyServer {
+  const { serverUrl, token } = isRecord(server) ? server : {};
+  if (typeof serverUrl !== 'string' || typeof token !== 'string' || !/^\S{24,256}$/.test(token)) {
+    throw new Error('Nhập địa chỉ máy chủ và khóa có ít nhất 24 ký tự.');
+  }
+  return { serverUrl: rootAddress(serverUrl), token };
 }
 
 function rootAddress(text: string): string {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
@@ -6,8 +5,9 @@ import type { Asset, LibrarySnapshot, RoomAccess } from '../../../common/room/li
 import { RoomVault } from '../access/room-vault.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
-import { type ConnectionConfig, isLocal } from './connection-file.ts';
+import type { ConnectionConfig } from './connection-file.ts';
 import { LibraryAnswers } from './library-answers.ts';
+import { folderOf, libraryFolder } from './library-folder.ts';
 import { ServerClient } from './server-client.ts';
 
 /** What opens a protected room on this PC until it is locked or the app quits. */
@@ -87,7 +87,7 @@ export class ConnectionContext {
     this.roomId = roomId ?? '';
     this.server = new ServerClient({ serverUrl, token, roomTokens: () => this.#roomTokens(), ...(fetch && { fetch }) });
 
-    this.directory = join(profileDir, 'rooms', isLocal(config) ? 'local' : folderOf(serverUrl));
+    this.directory = libraryFolder(profileDir, config);
     this.library = new LocalLibrary({
       rootDir: this.directory,
       legacyDir: join(profileDir, 'cache', folderOf((legacyAddress ?? serverUrl) || 'local')),
@@ -107,8 +107,4 @@ export class ConnectionContext {
     const online = [...this.roomSessions].flatMap(([id, { token }]) => (token ? [[id, token] as const] : []));
     return Object.fromEntries(online);
   }
-}
-
-function folderOf(address: string): string {
-  return createHash('sha256').update(address).digest('hex').slice(0, 20);
 }

@@ -7,8 +7,9 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
-import { connect } from './connect.ts';
+import { connect, roomsLeftBehind } from './connect.ts';
 import { ConnectionFile } from './connection-file.ts';
+import { keepFolder } from './library-folder.ts';
 import { ServerClient } from './server-client.ts';
 
 test('settings keep what other versions wrote, and the token only encrypted', async (t) => {
@@ -146,4 +147,36 @@ test('what is imported while the same server is connected again is kept', async 
     (await later.context.imports.listAssets()).map(({ name }) => name),
     ['mot.wav', 'hai.wav'],
   );
+});
+
+test('a server keeps what only this PC has under a new address, and another company gets nothing of it', async (t) => {
+  const [company, other] = [await startCompany(t), await startCompany(t)];
+  const profileDir = await makeFolder(t);
+  const pc = await company.openPc(profileDir);
+  const parts = { ...pc, profileDir };
+  const { id } = await company.room();
+  await pc.sync.state();
+  await pc.audio.importPaths([await company.makeFile('mot.wav')], 'effect');
+  const rename = (version: number, name: string) =>
+    pc.edits.request('PATCH', `/api/rooms/${id}`, { version, name }) as Promise<unknown>;
+  await rename(1, 'Chưa chia sẻ');
+
+  const go = async (serverUrl: string) => {
+    const server = { serverUrl, token: TOKEN };
+    const left = await roomsLeftBehind(parts, server);
+    const { rooms, assets } = await connect(parts, server);
+    return [left, rooms.map(({ name }) => name), assets.map(({ name }) => name)];
+  };
+  const moved = company.url.replace('127.0.0.1', 'localhost');
+  assert.deepEqual(await go(moved), [[], ['Chưa chia sẻ'], ['mot.wav']]);
+  await rename(2, 'Sửa thêm');
+  assert.deepEqual(await go(company.url), [[], ['Sửa thêm'], ['mot.wav']]);
+
+  const foreign = [['Sửa thêm'], ['Phòng live 01'], []];
+  assert.deepEqual(await go(other.url), foreign);
+  assert.deepEqual(await go(moved), [[], ['Sửa thêm'], ['mot.wav']]);
+  // The other company's server has got an address that was the first one's.
+  keepFolder(profileDir, other.url, pc.context.directory);
+  assert.deepEqual(await go(other.url), foreign);
+  assert.deepEqual(await go(other.url.replace('127.0.0.1', 'localhost')), [[], ['Phòng live 01'], []]);
 });

@@ -19,7 +19,8 @@ import {
   roomStatus,
 } from './library-view.ts';
 
-const POLL_TIMEOUT_MS = 3500;
+/** Time for a server to begin its answer. */
+export const POLL_TIMEOUT_MS = 3500;
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
 const RESYNC_MS = 10_000;
 /** How often the main window is told of sounds that arrive. */

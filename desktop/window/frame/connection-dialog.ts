@@ -3,7 +3,7 @@ import { SERVER_ADDRESS_EXAMPLE } from '../../../common/texts/long-texts.ts';
 import { secretField } from '../access/secret-field.ts';
 import type { Desk } from '../desk.ts';
 import { field, input } from '../kit/controls.ts';
-import { formDialog } from '../kit/dialog.ts';
+import { confirmDialog, formDialog } from '../kit/dialog.ts';
 import { el } from '../kit/elements.ts';
 import type { RoomSwitch } from '../state/room-switch.ts';
 
@@ -30,11 +30,24 @@ export function openConnectionDialog(
     if ((await studio.live.status()).roomId !== null) {
       throw new Error('PC đang thu quà. Kết thúc phiên hoặc tạm dừng thu quà trước khi đổi máy chủ.');
     }
-    await roomSwitch.changeServer({ serverUrl: address.value.trim(), token: key.input.value.trim() });
+    const server = { serverUrl: address.value.trim(), token: key.input.value.trim() };
+    const rooms = await studio.roomsLeftBehind(server);
+    if (rooms.length > 0 && !(await mayLeaveBehind(rooms))) return;
+    await roomSwitch.changeServer(server);
     frame.close();
     toast(tr('Đã kết nối máy chủ công ty.'));
     await onConnected();
   });
+  const mayLeaveBehind = (rooms: readonly string[]) =>
+    confirmDialog(
+      tr('Để lại thay đổi chưa chia sẻ?'),
+      tr(
+        'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối lại {1}.',
+        [rooms.map((name) => `“${name}”`).join(', '), serverUrl ?? ''],
+      ),
+      tr('Để lại và kết nối'),
+      true,
+    );
   frame.body.append(
     el('p', '', tr('Hiện tại: {0}.', [isLocal ? tr('máy chủ thử trên máy này') : serverUrl])),
     field(tr('Địa chỉ máy chủ'), address),

@@ -181,6 +181,7 @@ export class FakeStudio {
       discardRoomChanges: async () => this.#snapshot(),
       upload: async () => [],
       connect: async () => this.#snapshot(),
+      roomsLeftBehind: async () => [],
 
       roomAccess: async (roomId) => this.#access(roomId),
       unlockRoom: async (roomId, password) => {

@@ -1,0 +1,44 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { replaceFileSync } from '../../../common/node/replace-file.ts';
+import { quietly } from '../../../common/quietly.ts';
+import { isRecord } from '../../../common/record-checks.ts';
+import { type ConnectionConfig, isLocal } from './connection-file.ts';
+
+/** The name that a server's folder gets from its first address, as a rule. */
+export function folderOf(address: string): string {
+  return createHash('sha256').update(address).digest('hex').slice(0, 20);
+}
+
+/** Where this PC keeps what it has of a server. */
+export function libraryFolder(profileDir: string, config: ConnectionConfig): string {
+  const { serverUrl = '' } = config;
+  const rooms = join(profileDir, 'rooms');
+  if (isLocal(config)) return join(rooms, 'local');
+  const kept = readAddresses(rooms)[serverUrl];
+  return join(rooms, typeof kept === 'string' && /^[0-9a-f]{20}$/.test(kept) ? kept : folderOf(serverUrl));
+}
+
+/** For a server at whose address there was another one. */
+export function newFolder(profileDir: string): string {
+  return join(profileDir, 'rooms', randomBytes(10).toString('hex'));
+}
+
+/** From now on the server at an address has this folder. */
+export function keepFolder(profileDir: string, serverUrl: string, folder: string): void {
+  const rooms = join(profileDir, 'rooms');
+  mkdirSync(rooms, { recursive: true });
+  const addresses = { ...readAddresses(rooms), [serverUrl]: basename(folder) };
+  replaceFileSync(addressesPath(rooms), JSON.stringify(addresses, null, 2));
+}
+
+/** By the address of a server its folder, where that doesn't follow from the address. */
+function readAddresses(rooms: string): Record<string, unknown> {
+  const stored = quietly((): unknown => JSON.parse(readFileSync(addressesPath(rooms), 'utf8')));
+  return isRecord(stored) ? stored : {};
+}
+
+function addressesPath(rooms: string): string {
+  return join(rooms, 'addresses.json');
+}
