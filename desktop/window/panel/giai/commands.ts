@@ -126,13 +126,13 @@ export class Commands {
     if (!next) return [review, ...corrections];
     return [
       this.#step('giai-turn', tr('▶ Lên sân: {0}', [next.name]), (roomId) => giai(roomId, 'turn'), 'primary'),
+      ...corrections,
       asking(
         review,
         tr('Kết thúc chặng khi còn người chưa thi?'),
         tr('Người chưa thi giữ điểm hiện có.'),
         tr('Kết thúc chặng'),
       ),
-      ...corrections,
     ];
   }
 

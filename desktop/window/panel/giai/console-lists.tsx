@@ -42,14 +42,16 @@ export function QueueCard({ commands, view: { queue, phase, turn, next }, turnSe
     ));
   }, [commands, queue, onStageId]);
 
-  // The list follows the stage, unless the MC's hand is in it.
+  // The list follows the stage, unless the MC's hand is in it, or on its way there when a turn runs out.
   const list = useRef<HTMLOListElement>(null);
-  const currentId = onStageId ?? next?.id;
+  const isPlaced = useRef(false);
   useEffect(() => {
     const box = list.current;
-    const row = box?.querySelector<HTMLElement>(`[data-contestant="${currentId}"]`);
-    if (box && row && !box.matches(':hover')) box.scrollTop = row.offsetTop - row.offsetHeight;
-  }, [currentId]);
+    const row = box?.querySelector<HTMLElement>(`[data-contestant="${onStageId ?? next?.id}"]`);
+    if (!box || !row || (isPlaced.current && !onStageId)) return;
+    if (!box.matches(':hover')) box.scrollTop = row.offsetTop - row.offsetHeight;
+    isPlaced.current = true;
+  }, [onStageId]);
 
   return (
     <Card class="turn-order" title={queueTitle(queue, onStageId, turnSec)}>

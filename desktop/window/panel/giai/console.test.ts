@@ -23,21 +23,12 @@ async function step(label: string): Promise<void> {
   await nextAction.filter({ hasText: label }).click();
 }
 
-/**
- * One turn with one gift. A pointer's checks would take most of a minute for sixty of them, and the state line's button
- * waits a second before each step.
- */
+/** One turn with one gift. The desk's own buttons wait a second before each step, which would take minutes for sixty turns. */
 async function perform(name: string, giftId: string): Promise<void> {
-  const press = (label: string) => {
-    const button = document.querySelector<HTMLElement>('.giai-console .steps button');
-    if (button?.textContent !== label) return false;
-    button.click();
-    return true;
-  };
-  await page.waitForFunction(press, `▶ Lên sân: ${name}`);
-  await page.waitForFunction(() => document.querySelector('.giai-console .performer') !== null);
+  await live.giai(roomId, 'turn');
+  await desk.locator('.performer', { hasText: name }).waitFor();
   await panel.gift(giftId);
-  await page.waitForFunction(press, '■ Kết thúc lượt');
+  await live.giai(roomId, 'end');
 }
 
 /** Starts a tournament of Lan, Mai, Hà and Vy. */
@@ -144,6 +135,7 @@ test('an act is left once, by a double click or by both of its buttons', async (
   await sent();
   await done.click();
   await status('Chặng 2/5');
+  await page.locator('[data-action="giai-show-done"]:enabled').nth(1).waitFor();
   await done.dispatchEvent('click', { detail: 2 });
   assert.deepEqual(await sent(), ['publish', 'next']);
 
@@ -164,6 +156,19 @@ test('an act is left once, by a double click or by both of its buttons', async (
   await action('giai-close').click();
   await confirm();
   assert.ok(await action('giai-start').isDisabled());
+});
+
+test('when a turn runs out, no button moves or does another thing under the hand', async () => {
+  await start({});
+  await page.setViewportSize({ width: 960, height: 1100 });
+  await live.giai(roomId, 'turn');
+  await desk.locator('.performer').waitFor();
+  const place = () => queued('Hà').getByText('Dời xuống cuối').boundingBox();
+  const before = await place();
+  await live.giai(roomId, 'end');
+  await shows('Vừa xong: Lan');
+  assert.deepEqual([await place(), await action('giai-turn').isEnabled()], [before, false]);
+  await page.setViewportSize({ width: 1600, height: 1100 });
 });
 
 test('during a turn the MC changes the order, gives points and takes the turn back', async () => {

@@ -8,8 +8,10 @@ import { dotted, num } from '../../kit/format.ts';
 import { PersonName } from '../../kit/person-name.tsx';
 import { Card, Empty, ownColor } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
+import type { Snapshot } from '../live-feed.ts';
 import { Countdown } from '../parts/clock.tsx';
-import { type ControlArea, ControlButton } from '../parts/controls.tsx';
+import { type ControlArea, ControlButton, useSettling } from '../parts/controls.tsx';
+import type { Control } from '../parts/next-action.ts';
 import { Commands } from './commands.ts';
 import { LogCard, QueueCard, RankingCard } from './console-lists.tsx';
 import { isComplete } from './run-rules.ts';
@@ -24,23 +26,33 @@ export function createGiaiConsole(ctx: LivePageContext): ControlArea {
       const view = snapshot.session && snapshot.giai;
       commands.review.follow(view);
       const controls = snapshot.session ? commands.steps(view) : [];
-      const steps = (
-        <div class="steps line">
-          {controls.map((control) => (
-            <ControlButton key={control.action} control={control} />
-          ))}
-        </div>
-      );
-      let body: ComponentChildren;
-      if (view) body = <Run {...{ commands, view, steps }} />;
-      else if (snapshot.session) body = <Intro setup={snapshot.config.giai} steps={steps} />;
-      else
-        body = (
-          <Empty icon="📡">{tr('Bắt đầu thu thập (hoặc gửi quà thử) ở trang Vận hành trước khi chạy giải.')}</Empty>
-        );
-      return { controls, view: <div class="giai-console">{body}</div> };
+      return { controls, view: <Desk {...{ commands, snapshot, controls }} /> };
     },
   };
+}
+
+interface DeskProps {
+  commands: Commands;
+  snapshot: Snapshot;
+  controls: readonly Control[];
+}
+
+function Desk({ commands, snapshot, controls }: DeskProps) {
+  const isSettling = useSettling(controls.map(({ action, target }) => [action, target].join(' ')).join());
+  const steps = (
+    <div class="steps line">
+      {controls.map((control) => (
+        <ControlButton key={control.action} control={{ ...control, disabled: control.disabled || isSettling }} />
+      ))}
+    </div>
+  );
+  const view = snapshot.session && snapshot.giai;
+  let body: ComponentChildren;
+  if (view) body = <Run {...{ commands, view, steps }} />;
+  else if (snapshot.session) body = <Intro setup={snapshot.config.giai} steps={steps} />;
+  else
+    body = <Empty icon="📡">{tr('Bắt đầu thu thập (hoặc gửi quà thử) ở trang Vận hành trước khi chạy giải.')}</Empty>;
+  return <div class="giai-console">{body}</div>;
 }
 
 interface RunProps {
