@@ -2,24 +2,30 @@ import { SteadyClock } from '../../common/steady-clock.ts';
 
 /** Clock and timers of everything on the live side that waits, so that it can be run at any pace. */
 export interface Timers {
-  /** Milliseconds since the epoch. It never goes back, also when the PC's clock is set back: rounds count by it. */
+  /**
+   * Milliseconds since the epoch. It doesn't go back with the PC's clock, for rounds count by it: only `followPc` takes it
+   * back.
+   */
   now(): number;
   /** How far `now` is ahead of the PC's clock. */
   aheadMs(): number;
   /** From now on `now` is at least this. */
   notBefore(at: number): void;
+  /** From now on `now` is the PC's clock again. */
+  followPc(): void;
   setTimer(run: () => void, delayMs: number): Timer;
   clearTimer(timer: Timer | undefined): void;
 }
 
 export type Timer = NodeJS.Timeout | number;
 
-const { now, aheadMs, notBefore } = new SteadyClock();
+const { now, aheadMs, notBefore, setAhead } = new SteadyClock();
 
 export const systemTimers: Timers = {
   now,
   aheadMs,
   notBefore,
+  followPc: () => setAhead(0),
   setTimer: setTimeout,
   clearTimer: clearTimeout,
 };

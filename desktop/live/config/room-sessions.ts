@@ -2,6 +2,7 @@ import { isRoomId } from '../../../common/live/ids.ts';
 import { refuse } from '../checks.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
+import type { LiveCore } from './live-core.ts';
 
 /** Test sessions are kept apart from real ones, under a team of their own. */
 const TEST = '.thu';
@@ -21,6 +22,15 @@ export function roomOfTeam(teamId: string): string {
 /** The session that everything of a room works on: its open real one, else its open test session. */
 export function currentSession(ledger: GiftLedger, roomId: string): LedgerSession | null {
   return ledger.sessions.openSessionOf(validRoom(roomId)) ?? ledger.sessions.openSessionOf(testTeam(roomId));
+}
+
+/**
+ * When a new session begins. One that began under a wrong clock may have taken the live side's far ahead of the PC's; with
+ * nothing open that counts by it, that ends here. By less than a minute nobody is misled.
+ */
+export function sessionStart({ ledger, timers }: Pick<LiveCore, 'ledger' | 'timers'>): number {
+  if (timers.aheadMs() >= 60_000 && ledger.sessions.openSessions().length === 0) timers.followPc();
+  return timers.now();
 }
 
 /** Null for a session that the ledger doesn't know. */

@@ -33,6 +33,7 @@ export class AutoHide {
   /** Both by room. */
   readonly #states = new Map<string, HideState>();
   readonly #timers = new Map<string, { timer: Timer; at: number }>();
+  #latest = 0;
 
   constructor(core: LiveCore, parts: AutoHideParts) {
     this.#core = core;
@@ -82,6 +83,9 @@ export class AutoHide {
   #step(roomId: string, step: (state: HideState, now: number) => HideState): boolean {
     const { afterSec } = this.#settings(roomId);
     const now = this.#core.timers.now();
+    // A new session has taken the clock back: by what hid before, the background might stay away for a year.
+    if (now < this.#latest) this.#states.clear();
+    this.#latest = now;
     const before = this.#state(roomId);
     const state = step(before, now);
     this.#states.set(roomId, state);

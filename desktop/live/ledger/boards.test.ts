@@ -195,7 +195,7 @@ test("a team's totals span its sessions, and follow a split in one that has ende
   const session = open('room', 200);
   give(session, 200, 1000, ['mai']);
   give(open('room.thu'), 200, 5, ['thu']);
-  const totals = () => ledger.boards.teamTotals('room', 100).map(({ dancerId, total }) => [dancerId, total]);
+  const totals = () => ledger.boards.teamTotals('room', [100, 300]).map(({ dancerId, total }) => [dancerId, total]);
   assert.deepEqual(totals(), [
     ['mai', 1007],
     ['lan', 10],

@@ -58,21 +58,21 @@ export class LedgerBoards {
     return toScoreboard(this.#kept.of(sessionId).shares(gaps), new Map());
   }
 
-  /** What the Dancers made since a time in all sessions of a team, highest first. */
-  teamTotals(teamId: string, since: number): TeamTotalRow[] {
+  /** What the Dancers made within a time in all sessions of a team, highest first. */
+  teamTotals(teamId: string, period: Period): TeamTotalRow[] {
     const sessions = this.#store.all<{ id: string }>(
       `SELECT id FROM sessions
-       WHERE team_id = ? AND EXISTS (SELECT 1 FROM gifts WHERE session_id = sessions.id AND at >= ?)`,
+       WHERE team_id = ? AND EXISTS (SELECT 1 FROM gifts WHERE session_id = sessions.id AND at BETWEEN ? AND ?)`,
       teamId,
-      since,
+      ...period,
     );
     const totals = this.#adjustments(
-      'session_id IN (SELECT id FROM sessions WHERE team_id = ?) AND at >= ?',
+      'session_id IN (SELECT id FROM sessions WHERE team_id = ?) AND at BETWEEN ? AND ?',
       teamId,
-      since,
+      ...period,
     );
     for (const { id } of sessions) {
-      for (const [dancerId, points] of this.#kept.of(id).shares([[since, Number.MAX_SAFE_INTEGER]])) {
+      for (const [dancerId, points] of this.#kept.of(id).shares([period])) {
         totals.set(dancerId, (totals.get(dancerId) ?? 0) + points);
       }
     }

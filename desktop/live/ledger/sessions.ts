@@ -139,9 +139,9 @@ export class LedgerSessions {
     return row ? toSession(row) : null;
   }
 
-  /** The team's latest session by its start, open or ended. */
+  /** The session that a team opened last, open or ended. */
   lastSessionOf(teamId: string): LedgerSession | null {
-    const row = this.#store.one<SessionRow>(`${SESSIONS} WHERE team_id = ? ORDER BY started_at DESC LIMIT 1`, teamId);
+    const row = this.#store.one<SessionRow>(`${SESSIONS} WHERE team_id = ? ORDER BY rowid DESC LIMIT 1`, teamId);
     return row ? toSession(row) : null;
   }
 

@@ -40,7 +40,8 @@ export class Reports {
   } = {}): Promise<SessionSummaryRow[]> {
     if (roomId !== null) validRoom(roomId);
     const { ledger, timers } = this.#core;
-    const since = timers.now() - days * DAY_MS;
+    // By the PC's clock: a session that began under a wrong one may be a year ahead of all others.
+    const since = timers.now() - timers.aheadMs() - days * DAY_MS;
     const sessions = ledger.sessions.allSessions().filter((session) => {
       const isWanted = roomId === null || roomOfTeam(session.teamId) === roomId;
       return isWanted && session.startedAt >= since && (includeSimulated || !session.simulated);

@@ -6,7 +6,7 @@ import { giftRules } from '../config/gift-bindings.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import { type Protect, protectKey, readProtectedKey } from '../config/protected-keys.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
-import { testTeam, validRoom } from '../config/room-sessions.ts';
+import { sessionStart, testTeam, validRoom } from '../config/room-sessions.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
 import { createRecorder, type Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
@@ -197,7 +197,7 @@ export class Capture {
 
   /** The room's open session with the rules of today. One of another account ends, and so does a test session. */
   #openSession(roomId: string, account: string, rules: Partial<LedgerRules>): string {
-    const { ledger, timers } = this.#core;
+    const { ledger } = this.#core;
     const test = ledger.sessions.openSessionOf(testTeam(roomId));
     if (test) this.#endSession(test.id);
     const open = ledger.sessions.openSessionOf(roomId);
@@ -206,14 +206,13 @@ export class Capture {
       return open.id;
     }
     if (open) this.#endSession(open.id);
-    const at = timers.now();
     return ledger.sessions.openSession({
       teamId: roomId,
       tiktokAccount: account,
       source: 'euler-ws',
       rules,
       actor: 'mc',
-      at,
+      at: sessionStart(this.#core),
     });
   }
 

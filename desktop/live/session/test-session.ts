@@ -1,12 +1,13 @@
 import type { LiveCore } from '../config/live-core.ts';
-import { testTeam } from '../config/room-sessions.ts';
+import { sessionStart, testTeam } from '../config/room-sessions.ts';
 import type { LedgerRules } from '../ledger/rules.ts';
 
 /** The id of a room's open test session, now with these rules; one is opened when it has none. */
 export function testSession(
-  { ledger, timers }: LiveCore,
+  core: LiveCore,
   { roomId, account, rules }: { roomId: string; account: string; rules: Partial<LedgerRules> },
 ): string {
+  const { ledger } = core;
   const open = ledger.sessions.openSessionOf(testTeam(roomId));
   if (open) {
     ledger.sessions.updateRules(open.id, rules, { actor: 'mc' });
@@ -19,6 +20,6 @@ export function testSession(
     simulated: true,
     rules,
     actor: 'mc',
-    at: timers.now(),
+    at: sessionStart(core),
   });
 }

@@ -3,6 +3,7 @@ import type { Timer, Timers } from '../timers.ts';
 /** A clock for tests that stands still until it is moved on; timers run in order, each at its own whole millisecond. */
 export class TestTimers implements Timers {
   #now: number;
+  #aheadMs = 0;
   #nextTimer = 1;
   readonly #pending = new Map<number, { at: number; run: () => void }>();
 
@@ -11,10 +12,16 @@ export class TestTimers implements Timers {
   }
 
   readonly now = (): number => this.#now;
-  readonly aheadMs = (): number => 0;
+  readonly aheadMs = (): number => this.#aheadMs;
 
   readonly notBefore = (at: number): void => {
     this.#now = Math.max(this.#now, at);
+  };
+
+  readonly followPc = (): void => {
+    for (const timer of this.#pending.values()) timer.at -= this.#aheadMs;
+    this.#now -= this.#aheadMs;
+    this.#aheadMs = 0;
   };
 
   readonly setTimer = (run: () => void, delayMs: number): number => {
@@ -42,6 +49,11 @@ export class TestTimers implements Timers {
       due.run();
     }
     this.#now = end;
+  }
+
+  /** The PC's clock is set back, and this one goes on. */
+  setPcBack(ms: number): void {
+    this.#aheadMs += ms;
   }
 
   /** The PC sleeps: the clock moves on and no timer runs until it is moved again. */

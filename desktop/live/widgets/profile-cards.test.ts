@@ -57,6 +57,33 @@ test('automatic cards show who leads the week and the live, among those still in
   assert.deepEqual(names(), ['ẩn danh', 'Mai']);
 });
 
+test('a session that began under a clock a year ahead hides no other, and the next one begins by the PC’s', async (t) => {
+  const { live, timers } = openLive(t);
+  live.rooms.setRoomConfig('phong', {
+    roster: ['Lan', 'Mai'].map((name) => ({ id: name, name })),
+    giftDancers: { lan: 'Lan', mai: 'Mai' },
+    extras: { profileBorder: { cards: [card(1, 'auto', 'week')] } },
+  });
+  const shown = async () => {
+    const sessions = await live.reports.sessionsSummary({ includeSimulated: true });
+    return [sessions.length, live.snapshot('phong').extras.profileBorder.cards[0]?.name];
+  };
+  const start = timers.now();
+  live.gifts.simulate('phong', { giftId: 'lan', diamonds: 20 });
+  live.capture.endSession('phong');
+  timers.pass(365 * DAY_MS);
+  live.gifts.simulate('phong', { giftId: 'mai', diamonds: 30 });
+  timers.setPcBack(365 * DAY_MS);
+  assert.deepEqual(await shown(), [2, 'Mai']);
+  live.gifts.simulate('phong', { giftId: 'lan', diamonds: 20 });
+  assert.deepEqual(await shown(), [2, 'Lan'], '20 + 20 against 30');
+  assert.equal(timers.now(), start + 365 * DAY_MS, 'time never goes back while a session is open');
+  live.capture.endSession('phong');
+
+  live.gifts.simulate('phong', { giftId: 'mai', diamonds: 10 });
+  assert.deepEqual([timers.now(), await shown()], [start, [3, 'Lan']]);
+});
+
 test('the winner of the latest PK keeps her card after the live, under the name that the widgets show', (t) => {
   const { live } = openLive(t);
   const order = ['Lan', 'Mai', 'Thu'];

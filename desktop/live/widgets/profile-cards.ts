@@ -89,13 +89,17 @@ function autoDancer(
   const session =
     currentSession(ledger, roomId) ?? sessions.lastSessionOf(roomId) ?? sessions.lastSessionOf(testTeam(roomId));
   if (!session) return null;
-  const board =
-    kind === 'mvp' ? boards.scoreboard(session.id) : boards.teamTotals(session.teamId, weekStart(timers.now()));
+  const board = kind === 'mvp' ? boards.scoreboard(session.id) : boards.teamTotals(session.teamId, thisWeek(timers));
   return board.find(({ dancerId, total }) => total > 0 && inRoom(dancerId) !== null)?.dancerId ?? null;
 }
 
-/** Monday at midnight, by this PC's clock. */
-function weekStart(now: number): number {
-  const today = new Date(now);
-  return new Date(today.getFullYear(), today.getMonth(), today.getDate() - ((today.getDay() + 6) % 7)).getTime();
+/** By the PC's clock, and up to what is happening now: a session that began under a wrong clock may be a year ahead. */
+function thisWeek({ now, aheadMs }: LiveCore['timers']): [from: number, to: number] {
+  return [monday(now() - aheadMs()), monday(now(), 1) - 1];
+}
+
+/** The Monday of a moment's week at midnight, or one so many weeks later. */
+function monday(at: number, later = 0): number {
+  const day = new Date(at);
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() - ((day.getDay() + 6) % 7) + 7 * later).getTime();
 }

@@ -24,7 +24,7 @@ export function timerStep(
   durationSec: number,
   seconds = 0,
 ): TimerState {
-  const state = stored ?? idle(durationSec);
+  const state = credible(stored, now) ?? idle(durationSec);
   switch (action) {
     case 'start':
       return { ...idle(durationSec), status: 'running', endsAt: now + durationSec * 1000 };
@@ -52,7 +52,7 @@ export function timerView(
   settings: ExtrasSettings['timer'],
   now: number,
 ): ExtrasView['timer'] {
-  const state = stored ?? idle(settings.durationSec);
+  const state = credible(stored, now) ?? idle(settings.durationSec);
   const remainingMs = leftMs(state, now);
   return {
     status: state.status === 'running' && remainingMs === 0 ? 'ended' : state.status,
@@ -73,6 +73,11 @@ export function savedTimer(stored: unknown): TimerState | null {
 
 function idle(totalSec: number): TimerState {
   return { status: 'idle', totalSec, remainingMs: totalSec * 1000, endsAt: null };
+}
+
+/** Null for a countdown of before the clock was set back: it would take longer than its whole length. */
+function credible(state: TimerState | null, now: number): TimerState | null {
+  return state && leftMs(state, now) > state.totalSec * 1000 ? null : state;
 }
 
 function leftMs({ endsAt, remainingMs }: TimerState, now: number): number {

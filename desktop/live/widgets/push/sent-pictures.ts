@@ -97,7 +97,8 @@ export class SentPictures {
 
   #isDue({ key, after }: PictureUpload): boolean {
     const failed = this.#failed.get(key);
-    if (!this.#wanted.has(key) || (failed && this.#now() < failed.at + pictureRetryMs(failed.count))) return false;
+    if (!this.#wanted.has(key) || (failed && Math.abs(this.#now() - failed.at) < pictureRetryMs(failed.count)))
+      return false;
     return after === null || after.some((frame) => this.#sent.has(frame));
   }
 

@@ -237,7 +237,7 @@ export class WidgetPush {
     else room.pictures.forget();
 
     const now = this.#core.timers.now();
-    if (missing?.size && now - room.resentAt >= RETRY_MS) {
+    if (missing?.size && Math.abs(now - room.resentAt) >= RETRY_MS) {
       room.resentAt = now;
       this.#schedule(roomId);
     }
