@@ -70,14 +70,15 @@ test('without a cloud its choice means the company’s server, and on a PC that 
   const alone = new Connections(context, new ConnectionFile(profileDir, testSecrets));
   const chosen = { cloud: false };
   const destination = { widgetCloud: () => chosen.cloud, widgetRelayTarget: () => null };
-  const [joined, lonely] = [connections, alone].map((given) => {
-    const uplinks = new Uplinks({ connections: given, destination, cloud: null });
-    return () => uplinks.hasServer();
-  });
-  assert.deepEqual([joined?.(), lonely?.()], [true, false]);
+  const [joined, lonely] = [connections, alone].map(
+    (given) => new Uplinks({ connections: given, destination, cloud: null }),
+  );
+  assert.deepEqual([joined?.hasServer(), lonely?.hasServer()], [true, false]);
   chosen.cloud = true;
-  assert.equal(joined?.(), true);
-  assert.throws(() => lonely?.(), /chưa được nối với đám mây Tolvrin/);
+  const push = { state: {}, iconUrls: {} };
+  assert.partialDeepStrictEqual(await joined?.pushWidget('mot', push), { missing: [] });
+  assert.equal(lonely?.hasServer(), true);
+  await assert.rejects(async () => lonely?.pushWidget('mot', push), /chưa được nối với đám mây Tolvrin/);
 });
 
 test('the reports stay those of their server, and tell what they have', async (t) => {

@@ -80,10 +80,15 @@ export class Uplinks implements WidgetTransport {
         server.request('PUT', route, body, { timeoutMs, headers: { 'Content-Type': type } }),
       );
     }
-    if (wantsCloud) throw new Error(NO_CLOUD);
-    return null;
+    return wantsCloud ? UNKNOWN_CLOUD : null;
   }
 }
+
+/** Answers every push with the reason why it can't be. */
+const UNKNOWN_CLOUD: WidgetTaker = {
+  push: () => Promise.reject(new Error(NO_CLOUD)),
+  upload: () => Promise.reject(new Error(NO_CLOUD)),
+};
 
 type Put = (route: string, body: WidgetPushPayload | Uint8Array, type: string, timeoutMs: number) => Promise<unknown>;
 

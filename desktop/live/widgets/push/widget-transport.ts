@@ -5,9 +5,9 @@ import { isRecord } from '../../../../common/record-checks.ts';
 
 /** Carries widgets to the server that is chosen at that moment. */
 export interface WidgetTransport {
-  /** Fails with the reason when the chosen one can't be used. */
+  /** False when nobody is to be pushed to. */
   hasServer(): boolean;
-  /** Answers null while the server has yet to accept the room. */
+  /** Answers null while the server has yet to accept the room; fails with the reason when it can't be used. */
   pushWidget(roomId: string, payload: WidgetPushPayload): Promise<unknown>;
   pushPicture(roomId: string, picture: WidgetPicture): Promise<unknown>;
 }
