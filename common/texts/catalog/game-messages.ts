@@ -100,6 +100,11 @@ export const gameMessages: readonly Entry[] = [
     '请选择两位不同的舞者：一位守擂，一位攻擂。',
   ],
   [
+    'Có Dancer của lượt này đang nghỉ. Chờ Dancer trở lại, hoặc chọn cặp PK khác.',
+    'A dancer of this bout is off duty. Wait until she is back, or pick another pair.',
+    '本局有舞者正在休息。请等她回来，或选择其他 PK 对阵。',
+  ],
+  [
     'Bấm Lượt tiếp trước, rồi đổi cặp PK.',
     'Click Next bout first, then change the pair.',
     '请先点击“下一局”，再更换 PK 对阵。',

@@ -25,9 +25,9 @@ export const panelModes: readonly Entry[] = [
     '攻守擂队列中还没有人。请点击“全部添加”或逐个选择舞者。',
   ],
   [
-    'Thứ tự lên sân: số 1 giữ sân trước, số 2 thách đấu đầu tiên; người thắng giữ sân, người thua xếp cuối hàng.',
-    'Running order: number 1 defends first and number 2 challenges first; the winner holds the stage, the loser goes to the end of the queue.',
-    '上场顺序：1 号先守擂，2 号首先攻擂；胜者守擂，败者排到队尾。',
+    'Thứ tự lên sân: số 1 giữ sân trước, số 2 thách đấu đầu tiên; người thắng giữ sân, người thua rời trận.',
+    'Running order: number 1 defends first and number 2 challenges first; the winner holds the stage, the loser leaves the match.',
+    '上场顺序：1 号先守擂，2 号首先攻擂；胜者守擂，败者退出比赛。',
   ],
   ['Widget chính (Duel)', 'Main widget (Duel)', '主挂件（攻守擂）'],
   ['Phân bổ theo phiếu (mỗi bên giữ phiếu của mình)', 'Each side keeps its own votes', '按票数分配（双方各自保留）'],
@@ -37,9 +37,9 @@ export const panelModes: readonly Entry[] = [
     '守擂方达到此连胜后落败，可获得复活机会。',
   ],
   [
-    'Người thắng giữ sân, người thua xếp cuối hàng chờ. Quà riêng và người xem đã gắn đi theo Dancer đang trên sân.',
-    'The winner holds the stage, the loser goes to the end of the queue. Exclusive gifts and linked viewers follow the dancer on stage.',
-    '胜者守擂，败者排到队尾。专属礼物和已绑定的观众跟随场上的舞者。',
+    'Người thắng giữ sân, người thua rời trận. Quà riêng và người xem đã gắn đi theo Dancer đang trên sân.',
+    'The winner holds the stage, the loser leaves the match. Exclusive gifts and linked viewers follow the dancer on stage.',
+    '胜者守擂，败者退出比赛。专属礼物和已绑定的观众跟随场上的舞者。',
   ],
   ['Bỏ khỏi danh sách', 'Remove from the list', '从列表中移除'],
   [

@@ -250,6 +250,11 @@ export const panelOperations: readonly Entry[] = [
     'In order, or pick a pair below',
     '按设置页面的顺序，或在下方选择对阵',
   ],
+  [
+    'Những người còn chờ đang nghỉ. Chờ Dancer trở lại, hoặc chọn cặp để đấu tiếp.',
+    'Everybody left in the queue is off duty. Wait until one is back, or pick a pair to go on.',
+    '队列中剩下的舞者都在休息。请等舞者回来，或选择对阵继续。',
+  ],
   ['Hết hàng chờ. Chọn cặp để đấu tiếp.', 'The queue is empty. Pick a pair to go on.', '队列已结束。选择对阵可继续。'],
   ['— Chọn Dancer —', '— Pick —', '— 选择舞者 —'],
   ['Thủ', 'Defender', '守擂'],

@@ -29,7 +29,7 @@ export function createDuelPage(ctx: LivePageContext): LivePage {
             placeName={placeName}
             empty={tr('Chưa ai trong hàng Duel. Bấm Thêm tất cả hoặc chọn từng anchor.')}
             note={tr(
-              'Thứ tự lên sân: số 1 giữ sân trước, số 2 thách đấu đầu tiên; người thắng giữ sân, người thua xếp cuối hàng.',
+              'Thứ tự lên sân: số 1 giữ sân trước, số 2 thách đấu đầu tiên; người thắng giữ sân, người thua rời trận.',
             )}
           />
         }
@@ -85,9 +85,7 @@ export function createDuelPage(ctx: LivePageContext): LivePage {
           </Field>
         </div>
         <p class="hint">
-          {tr(
-            'Người thắng giữ sân, người thua xếp cuối hàng chờ. Quà riêng và người xem đã gắn đi theo Dancer đang trên sân.',
-          )}
+          {tr('Người thắng giữ sân, người thua rời trận. Quà riêng và người xem đã gắn đi theo Dancer đang trên sân.')}
         </p>
       </ModeFrame>
     ),

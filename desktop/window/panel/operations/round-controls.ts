@@ -181,7 +181,9 @@ function duelControls(stage: Stage, snapshot: SessionSnapshot): ControlBlock {
       const start = button(stage, 'duel-start', tr('▶ Bắt đầu lượt'), (id) => live.duel(id, 'start'), {
         tone: 'primary',
       });
-      const info = tr('{0} (thủ) ⚔ {1} (công)', [nameOf(duel.defender), nameOf(duel.challenger)]);
+      const info = duel.challenger
+        ? tr('{0} (thủ) ⚔ {1} (công)', [nameOf(duel.defender), nameOf(duel.challenger)])
+        : tr('Những người còn chờ đang nghỉ. Chờ Dancer trở lại, hoặc chọn cặp để đấu tiếp.');
       return { head: tr('Lượt {0}', [bout]), info, rows: [[start, close], duelPair(stage, snapshot)] };
     }
     case 'bout':

@@ -14,7 +14,7 @@ export interface DuelState {
   sessionId: string;
   phase: DuelView['phase'];
   defender: string;
-  /** Null when nobody is left. */
+  /** Null when nobody is left, or all who are left are on break. */
   challenger: string | null;
   queue: string[];
   /** Bouts that the defender has won in a row, without the one whose result is shown. */
@@ -118,14 +118,24 @@ export function judgeAgain(state: DuelState, votesIn: (roundId: number) => (danc
 }
 
 /** The loser leaves the match; after a draw the challenger lines up again. */
-export function next(state: DuelState, bout: DuelBout): DuelState {
+export function next(state: DuelState, bout: DuelBout, isThere: (id: string) => boolean): DuelState {
   const stage = {
     defender: { streak: state.streak + 1 },
     challenger: { defender: bout.challenger, streak: 1 },
     draw: {},
   }[bout.winner];
-  const [challenger = null, ...queue] = bout.winner === 'draw' ? [...state.queue, bout.challenger] : state.queue;
-  return { ...state, ...stage, phase: challenger ? 'ready' : 'done', challenger, queue, reviveAvailable: false };
+  const queue = bout.winner === 'draw' ? [...state.queue, bout.challenger] : state.queue;
+  const phase = queue.length > 0 ? 'ready' : 'done';
+  return callUp({ ...state, ...stage, phase, challenger: null, queue, reviveAvailable: false }, isThere);
+}
+
+/** Sends the first in line who is there to the stage, also in place of one who has gone on break. She keeps her place. */
+export function callUp(state: DuelState, isThere: (id: string) => boolean): DuelState {
+  const { phase, challenger: called } = state;
+  if (phase !== 'ready' || (called !== null && isThere(called))) return state;
+  const line = called === null ? state.queue : [called, ...state.queue];
+  const challenger = line.find(isThere) ?? null;
+  return { ...state, challenger, queue: line.filter((id) => id !== challenger) };
 }
 
 function judge({ defender, challenger }: Votes, tiePolicy: Winner): Winner {

@@ -138,6 +138,34 @@ test('the result of a revive follows the gifts of its bout and its own', (t) => 
   assert.deepEqual(shown(), ['defender', 4, false, 'an', ['an 10', 'binh 0', 'chi 0']]);
 });
 
+test('who is on break keeps her place in the line and is passed over until she is back', (t) => {
+  const { room, duel, pair, view, bout } = openDuel(t);
+  const away = (...ids: string[]) =>
+    room.set({ roster: DANCERS.filter((id) => !ids.includes(id)).map((id) => ({ id, name: id })) });
+  away('chi');
+  bout(1, 0);
+  duel.duelNext(ROOM);
+  assert.deepEqual(pair(), ['an', 'dung']);
+  away('chi', 'dung');
+  assert.deepEqual(pair(), ['an', '__proto__'], 'called up already');
+  bout(1, 0);
+  duel.duelNext(ROOM);
+  assert.deepEqual([view().phase, pair(), view().queue], ['ready', ['an', undefined], 2], 'they will come back');
+  assert.throws(() => duel.duelStart(ROOM), /đang nghỉ/);
+  away('dung');
+  assert.deepEqual(pair(), ['an', 'chi']);
+  away();
+  bout(1, 0);
+  duel.duelNext(ROOM);
+  away('an');
+  assert.deepEqual(pair(), ['an', 'dung']);
+  assert.throws(() => duel.duelStart(ROOM), /đang nghỉ/);
+  away();
+  bout(1, 0);
+  duel.duelNext(ROOM);
+  assert.equal(view().phase, 'done');
+});
+
 test('the MC picks a pair between bouts, and ends a bout without a result', (t) => {
   const { room, duel, view, pair, bout } = openDuel(t);
   const pick = (defender: string, challenger: string) => duel.duelPick(ROOM, { defender, challenger });

@@ -13,6 +13,7 @@ import { type MatchKind, SavedMatch } from '../saved-match.ts';
 import { aFlag, aNumber, anyOf, aText, listOf, mapOf, orAbsent, orNull, recordOf } from '../shapes.ts';
 import { votesIn } from '../votes.ts';
 import {
+  callUp,
   type DuelBout,
   type DuelState,
   finishBout,
@@ -105,6 +106,9 @@ export class Duel implements RoundFormat {
     const state = this.#match.of(roomId);
     if (state?.phase !== 'ready') refuse('Bấm Chuẩn bị Duel trước.');
     const { sessionId, defender, challenger } = state;
+    if (challenger === null || ![defender, challenger].every(inRoster(this.#parts.rooms.roomConfig(roomId)))) {
+      refuse('Có Dancer của lượt này đang nghỉ. Chờ Dancer trở lại, hoặc chọn cặp PK khác.');
+    }
     const { boutSec } = this.#settings(roomId);
     this.#parts.rounds.openRound(sessionId, 'duel', boutSec, { defender, challenger });
   }
@@ -123,7 +127,7 @@ export class Duel implements RoundFormat {
     const state = this.#match.of(roomId);
     const bout = state?.bouts.at(-1);
     if (state?.phase !== 'result' || !bout) refuse('Chưa có kết quả lượt này.');
-    this.#match.save(roomId, next(state, bout));
+    this.#match.save(roomId, next(state, bout, inRoster(this.#parts.rooms.roomConfig(roomId))));
   }
 
   /** A bout that still runs gets no result. */
@@ -197,9 +201,13 @@ export class Duel implements RoundFormat {
     this.#match.saveResult(roomId, judged, resultOf(judged));
   }
 
-  /** Gifts that waited for the MC may turn a result, until he goes on from it. */
+  /** Gifts that waited for the MC may turn a result, until he goes on from it. Then whoever goes on break makes way. */
   judgeAgain(roomId: string): void {
     const state = this.#match.of(roomId);
+    if (state?.phase === 'ready') {
+      const called = callUp(state, inRoster(this.#parts.rooms.roomConfig(roomId)));
+      if (called.challenger !== state.challenger) this.#match.save(roomId, called);
+    }
     if (state?.phase !== 'result') return;
     const judged = judgeAgain(state, (roundId) => votesIn(this.#core.ledger, state.sessionId, roundId));
     this.#match.saveResult(roomId, judged, resultOf(judged));
