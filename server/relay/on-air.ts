@@ -1,5 +1,5 @@
-/** How long a live counts after its PC's last word. While it collects gifts it pushes every minute. */
-const PAUSE_MS = 15 * 60_000;
+/** How long a live may pause. While its PC collects gifts it says so every minute. */
+const PAUSE_MS = 30 * 60_000;
 
 /** The PC that has pushed a room's widgets. */
 export interface Sender {
@@ -14,7 +14,7 @@ export interface Sender {
 /** Whose widgets a room shows: a PC that merely runs, or tries things, must not take the place of one that is on air. */
 export class OnAir {
   readonly #now: () => number;
-  /** By room the PCs that are on air, and until when without another word. */
+  /** By room the PCs that are on air, and how long each counts unless it collects gifts again. */
   readonly #rooms = new Map<string, Map<unknown, number>>();
 
   constructor(now = Date.now) {
@@ -26,10 +26,12 @@ export class OnAir {
     const now = this.#now();
     const onAir = new Map([...(this.#rooms.get(roomId) ?? [])].filter(([, until]) => now < until));
     this.#rooms.set(roomId, onAir);
-    const wasOnAir = onAir.delete(pc);
+    const pausesUntil = onAir.get(pc);
+    onAir.delete(pc);
     const isAdmitted = isCollecting || onAir.size === 0;
-    // A pause or a restart leaves its session open. One that was only forgotten, days ago, keeps nobody back.
-    if (isCollecting || (isAdmitted && wasOnAir && hasSession)) onAir.set(pc, now + PAUSE_MS);
+    if (isCollecting) onAir.set(pc, now + PAUSE_MS);
+    // A pause or a restart leaves the session open. One that was only forgotten, days ago, keeps nobody back.
+    else if (isAdmitted && hasSession && pausesUntil) onAir.set(pc, pausesUntil);
     return isAdmitted;
   }
 }
