@@ -31,6 +31,8 @@ export function fitLines(root: HTMLElement): void {
   for (const { line, place } of changed) {
     line.dataset.place = place;
     line.classList.remove('clipped');
+    // A name that was cut for its last place is measured whole.
+    if (shortened.delete(line)) writeFrom(line, 0);
     line.classList.add('measured');
     setProperty(line, '--fit', '');
   }
@@ -57,16 +59,20 @@ function shortenNames(root: HTMLElement): void {
     if (last?.text === text && last.width === width) return [];
     const start = startOfRest(name, text, width);
     shortened.set(name, { text, width, start });
-    return start === last?.start && (start === 0 || text === last.text) ? [] : [{ name, text, start }];
+    return start === last?.start && (start === 0 || text === last.text) ? [] : [{ name, start }];
   });
-  for (const { name, text, start } of cuts) {
-    name.classList.toggle('short', start > 0);
-    // What a style sheet lays over it.
-    if (name.dataset.text) name.dataset.text = start > 0 ? `…${text.slice(start)}` : text;
-    if (start > 0)
-      name.replaceChildren(Object.assign(el('span', '', text.slice(0, start)), { hidden: true }), text.slice(start));
-    else if (name.firstElementChild) name.textContent = text;
-  }
+  for (const { name, start } of cuts) writeFrom(name, start);
+}
+
+/** Shows a name from one of its letters on. */
+function writeFrom(name: HTMLElement, start: number): void {
+  const text = name.textContent ?? '';
+  name.classList.toggle('short', start > 0);
+  // What a style sheet lays over it.
+  if (name.dataset.text) name.dataset.text = start > 0 ? `…${text.slice(start)}` : text;
+  if (start > 0)
+    name.replaceChildren(Object.assign(el('span', '', text.slice(0, start)), { hidden: true }), text.slice(start));
+  else if (name.firstElementChild) name.textContent = text;
 }
 
 function withoutPadding(width: number, { paddingLeft, paddingRight }: CSSStyleDeclaration): number {

@@ -99,6 +99,21 @@ test('draws a Solo in the layers and boxes of a pack', async () => {
   await page.close();
 });
 
+test("a long name keeps to a pack's box, also when the next level gives it another", async () => {
+  const plain = soloPack();
+  const narrow = { name: { ...plain.slots.name!, w: plain.slots.name!.w / 2 } };
+  const pack: SoloSkinView = { ...plain, stateSlots: { after: narrow } };
+  const performer = { ...full.solo.performer, name: 'Công Tằng Tôn Nữ Nguyễn Hoàng Phương Uyên Khánh Linh' };
+  const page = await open('view=solo', solo({ performer }, pack));
+  await runUntil(page, '.sk-canvas');
+  const isInside = () => page.locator('.sk-name').evaluate((name) => name.scrollWidth <= name.clientWidth + 1);
+  for (const phase of ['base', 'after', 'base'] as const) {
+    await show(page, solo({ phase, performer }, pack));
+    assert.ok(await isInside(), phase);
+  }
+  await page.close();
+});
+
 test('keeps the pack before while a new one loads, falls back to the card, and tries again', async () => {
   let isThere = false;
   const picture = (address: string) => (address.startsWith('skin/new/high') && !isThere ? null : PICTURE);

@@ -351,7 +351,7 @@ test('a text stands whole on its plate, however narrow that is', async () => {
   }
 });
 
-test('a vote shows its last line whole, and is as large as before once its answers are short again', async () => {
+test('a vote shows its last line whole, is as large as before once its answers are short again, and holds still', async () => {
   const { voting } = full.extras;
   const vote = (label: string) => {
     const options = Array.from({ length: 8 }, (_, index) => ({ ...voting.options[0]!, id: `${index}`, label }));
@@ -366,6 +366,13 @@ test('a vote shows its last line whole, and is as large as before once its answe
   assert.deepEqual(await lastLine(), [true, false]);
   await show(page, vote('Có'));
   assert.deepEqual(await lastLine(), [true, true]);
+
+  const height = async (votes: number) => {
+    const options = [{ ...voting.options[0]!, label: 'Nhảy bài mới của tuần này nhé', votes, percent: 33.3 }];
+    await show(page, extras({ voting: { ...voting, options } }));
+    return page.locator('.x-voting').evaluate((panel: HTMLElement) => panel.offsetHeight);
+  };
+  assert.equal(await height(0), await height(9999));
   await page.close();
 });
 
@@ -384,6 +391,41 @@ test('names stand still when gifts come, and no row is cut by the edge of its so
       return rows.filter((row) => row.getBoundingClientRect().bottom > innerHeight).length;
     });
     assert.equal(cut, 0);
+    await page.close();
+  }
+});
+
+test('a gap parts each figure from what comes beside it', async () => {
+  const cases = [
+    ['view=scores', '.row', '.bump', '.points'],
+    ['view=tudo&part=card&scale=1', '.who', '.bump', '.total'],
+    ['view=giai&scene=card', '.who', '.bump', '.total'],
+    ['view=duel', '.votes', '.spark i', 'b'],
+    ['view=tudo&part=chase', '.chase-bar', '.chase-goal', '.chase-value'],
+  ] as const;
+  for (const [query, ...selectors] of cases) {
+    // A weaker side of the Duel is as narrow as its figure.
+    const state = (gifts: number) => {
+      const next = fullState(NOW, gifts, 3_400_000);
+      return { ...next, duel: { ...next.duel, votes: { defender: next.duel.votes.defender, challenger: 12_345 } } };
+    };
+    const page = await open(query, state(0), { size: [500, 700] });
+    await show(page, state(60));
+    const gaps = await page.evaluate(([holders, beside, figures]) => {
+      for (const move of document.getAnimations()) move.cancel();
+      const range = document.createRange();
+      const placeOf = (element: Element) => {
+        range.selectNodeContents(element);
+        return (element.textContent ? range : element).getBoundingClientRect();
+      };
+      return [...document.querySelectorAll(holders)].flatMap((holder) => {
+        const one = holder.querySelector(beside);
+        if (!one) return [];
+        const [a, all] = [placeOf(one), [...holder.querySelectorAll(figures)].map(placeOf)];
+        return all.map((b) => Math.max(a.left - b.right, b.left - a.right, a.top - b.bottom, b.top - a.bottom));
+      });
+    }, selectors);
+    assert.ok(gaps.length > 0 && Math.min(...gaps) >= 3, `${query}: ${gaps}`);
     await page.close();
   }
 });

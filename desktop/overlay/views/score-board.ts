@@ -5,6 +5,8 @@ import { elementsOf, Parts } from '../parts.ts';
 import { Sliding } from '../sliding.ts';
 
 const RING = flash(1400);
+/** Of its height, a row may lose so much to the edge of its source. */
+const MOST_CUT = 0.15;
 
 /** Who stands on a board, and with what. */
 export interface BoardEntry {
@@ -45,9 +47,11 @@ export class ScoreBoard {
     return this.#sliding.follow(this.#shown);
   }
 
-  /** No row stands half in its source. */
+  /** No row stands half in its source. One that lacks a few pixels is still read. */
   fit(): void {
-    const rows = this.#shown.map((row) => [row, row.offsetTop + row.offsetHeight > innerHeight] as const);
+    const rows = this.#shown.map(
+      (row) => [row, row.offsetTop + row.offsetHeight * (1 - MOST_CUT) > innerHeight] as const,
+    );
     for (const [index, [row, isBeyond]] of rows.entries()) row.classList.toggle('beyond', isBeyond && index > 0);
   }
 

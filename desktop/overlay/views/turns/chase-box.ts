@@ -1,5 +1,5 @@
 import type { TurnView } from '../../../../common/live/turn-view.ts';
-import { el, setColor, setShown, setText } from '../../elements.ts';
+import { el, setColor, setFigure, setShown, setText } from '../../elements.ts';
 import { Growth } from '../../motion.ts';
 import { SWELL } from '../../moves.ts';
 import { setChildren, whenChanged } from '../../parts.ts';
@@ -44,8 +44,8 @@ export class Chase {
     setShown(this.#badge, simulated);
     this.element.classList.toggle('tested', simulated);
     this.#bar.show(goal > 0 ? Math.max(LEAST_FILL, value / goal) : 1);
-    setText(this.#value, String(value));
-    setText(this.#goal, goal === 0 ? '' : String(goal));
+    setFigure(this.#value, String(value));
+    setFigure(this.#goal, goal === 0 ? '' : String(goal));
     this.#growth.follow(value, [this.#value, SWELL]);
   }
 }
