@@ -14,24 +14,22 @@ export interface Sender {
 /** Whose widgets a room shows: a PC that merely runs, or tries things, must not take the place of one that is on air. */
 export class OnAir {
   readonly #now: () => number;
-  /** By room the PCs that are on air, and how long each counts unless it collects gifts again. */
+  /** By room the PCs that are on air, and until when each counts unless it collects gifts again. */
   readonly #rooms = new Map<string, Map<unknown, number>>();
 
   constructor(now = Date.now) {
     this.#now = now;
   }
 
-  /** Whether the room is to show what this PC has pushed. One that collects gifts is never kept back. */
+  /** Whether the room is to show what this PC has pushed: while it collects gifts, and until another one does. */
   admits(roomId: string, { pc, isCollecting, hasSession }: Sender): boolean {
     const now = this.#now();
     const onAir = new Map([...(this.#rooms.get(roomId) ?? [])].filter(([, until]) => now < until));
     this.#rooms.set(roomId, onAir);
-    const pausesUntil = onAir.get(pc);
-    onAir.delete(pc);
-    const isAdmitted = isCollecting || onAir.size === 0;
     if (isCollecting) onAir.set(pc, now + PAUSE_MS);
     // A pause or a restart leaves the session open. One that was only forgotten, days ago, keeps nobody back.
-    else if (isAdmitted && hasSession && pausesUntil) onAir.set(pc, pausesUntil);
-    return isAdmitted;
+    else if (!hasSession) onAir.delete(pc);
+    const own = onAir.get(pc) ?? 0;
+    return isCollecting || [...onAir.values()].every((until) => until <= own);
   }
 }

@@ -79,11 +79,14 @@ test('a PC that is not on air takes no other one’s place, and one that is alwa
     [29, 'two', 'is off air', false],
     [29, 'one', 'pauses', true],
     [30, 'two', 'is off air', true],
+    // The MC goes on at another PC, and pauses there.
     [31, 'one', 'collects', true],
     [32, 'two', 'collects', true],
+    [33, 'two', 'pauses', true],
     [33, 'one', 'pauses', false],
-    [34, 'one', 'collects', true],
+    // Both collect until one ends its session.
     [34, 'two', 'collects', true],
+    [34, 'one', 'collects', true],
     [35, 'one', 'is off air', false],
     [36, 'two', 'is off air', true],
     [36, 'one', 'is off air', true],
