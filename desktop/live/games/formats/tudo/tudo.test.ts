@@ -41,6 +41,12 @@ test('a turn keeps its target, and ends at the gift or bonus that reaches it whe
   tudo.tudoClose(ROOM);
   turn('an', 1);
   assert.deepEqual([view().turns, board()], [1, ['an 1']]);
+
+  // The version before knows the board by the time of its first turn alone.
+  const { firstRoundId: _, ...before } = Object(room.live.config.state(ROOM, 'tudoState'));
+  room.live.config.setStates(ROOM, { tudoState: before });
+  room.restart();
+  assert.deepEqual([view().turns, board()], [1, ['an 1']]);
 });
 
 test('without a target she chases the one above her; of equal scores the earlier one is ahead', (t) => {

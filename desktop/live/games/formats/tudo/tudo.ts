@@ -13,9 +13,8 @@ import { nextInOrder, ranking } from './tudo-rules.ts';
 
 interface TudoState {
   sessionId: string;
-  /** The round of the board's first turn. */
+  /** The round of the board's first turn. Absent in boards of earlier versions, which go by the time alone. */
   firstRoundId?: number;
-  /** When that turn started: in boards of before its round was kept. */
   since?: number;
   /** Both of the running or last turn. */
   roundId: number;
@@ -77,7 +76,7 @@ export class Tudo implements RoundFormat {
     const state = this.#match.of(roomId, sessionId);
     if (!state) return null;
     const { ledger } = this.#core;
-    const { phase, performer, firstRoundId = 0, since = 0 } = state;
+    const { phase, performer, firstRoundId, since = 0 } = state;
     const { rank, showScores, rows, order } = config.tudo;
     const tag = (id: string) => dancerTag(this.#parts, config, id);
     const board = (turns: readonly Turn[]) => ranking(turns, rank);
@@ -85,7 +84,8 @@ export class Tudo implements RoundFormat {
     const received = ledger.boards.receivedTimelines(sessionId);
     const rounds = ledger.sessions
       .rounds(sessionId)
-      .filter(({ id, mode, startedAt }) => mode === 'tu-do' && id >= firstRoundId && startedAt >= since);
+      .filter(({ mode }) => mode === 'tu-do')
+      .filter(({ id, startedAt }) => (firstRoundId === undefined ? startedAt >= since : id >= firstRoundId));
     const turns = rounds.map((round) => turnOf(round, performerOf(round), received(round, performerOf(round))));
     const shown = rounds.findIndex(({ id }) => id === state.roundId);
     const turn = turns[shown];
@@ -122,7 +122,7 @@ export class Tudo implements RoundFormat {
   }
 
   roundOpened({ roomId, sessionId, round }: MatchRound): void {
-    const board = this.#match.of(roomId, sessionId) ?? { sessionId, firstRoundId: round.id };
+    const board = this.#match.of(roomId, sessionId) ?? { sessionId, firstRoundId: round.id, since: round.startedAt };
     this.#match.save(roomId, { ...board, roundId: round.id, performer: performerOf(round), phase: 'turn' });
   }
 
