@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import type { LibrarySnapshot } from '../../../common/room/library.ts';
 import { SERVER_ADDRESS_HINT } from '../../../common/texts/long-texts.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type LibrarySync, POLL_TIMEOUT_MS } from '../rooms/library-sync.ts';
@@ -10,7 +9,7 @@ import { ConnectionContext } from './connection-context.ts';
 import { isLocal } from './connection-file.ts';
 import type { Connections } from './connections.ts';
 import { LibraryAnswers } from './library-answers.ts';
-import { keepFolder, libraryFolder, newFolder } from './library-folder.ts';
+import { companyFolders, keepFolder, libraryFolder, newFolder } from './library-folder.ts';
 import { ServerClient } from './server-client.ts';
 
 export interface ConnectParts {
@@ -47,23 +46,25 @@ export async function roomsLeftBehind(parts: ConnectParts, server: unknown): Pro
 }
 
 /**
- * The server of now keeps its folder under a new address, and with it what only this PC has. Its rooms tell that it is the
- * same, since a room's id is never given out twice: nothing of it may get to another company.
+ * A server keeps its folder under a new address, and with it what only this PC has. Its rooms tell that it is the same,
+ * since a room's id is never given out twice: nothing of it may get to another company.
  */
 async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl, token }: CompanyServer) {
-  const { config, directory, library } = connections.current;
+  const { config, directory } = connections.current;
   const known = libraryFolder(profileDir, { mode: 'company', serverUrl });
   if (serverUrl === config.serverUrl) return known;
 
   const client = new ServerClient({ serverUrl, token });
   const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });
   const ids = new Set((await new LibraryAnswers().read(answer)).rooms.map(({ id }) => id));
-  const isOfServer = (copy: LibrarySnapshot | null) => copy?.rooms.some(({ id }) => ids.has(id)) ?? false;
-  const stored = await new LocalLibrary({ rootDir: known }).readState();
+  const roomsIn = async (folder: string) => (await new LocalLibrary({ rootDir: folder }).readState())?.rooms ?? [];
+  const isItsOwn = async (folder: string) => (await roomsIn(folder)).some(({ id }) => ids.has(id));
   // What an earlier version has kept apart under that address stays there.
-  if (isOfServer(stored) && existsSync(join(known, 'imports'))) return known;
-  if (!isLocal(config) && isOfServer(await library.readState())) return directory;
-  return stored === null || isOfServer(stored) ? known : newFolder(profileDir);
+  if (existsSync(join(known, 'imports')) && (await isItsOwn(known))) return known;
+  for (const folder of [...(isLocal(config) ? [] : [directory]), ...companyFolders(profileDir)]) {
+    if (await isItsOwn(folder)) return folder;
+  }
+  return (await roomsIn(known)).length === 0 ? known : newFolder(profileDir);
 }
 
 function readServer(server: unknown): CompanyServer {

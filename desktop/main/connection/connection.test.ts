@@ -167,16 +167,14 @@ test('a server keeps what only this PC has under a new address, and another comp
     const { rooms, assets } = await connect(parts, server);
     return [left, rooms.map(({ name }) => name), assets.map(({ name }) => name)];
   };
+  assert.deepEqual(await go(other.url), [['Chưa chia sẻ'], ['Phòng live 01'], []]);
   const moved = company.url.replace('127.0.0.1', 'localhost');
   assert.deepEqual(await go(moved), [[], ['Chưa chia sẻ'], ['mot.wav']]);
   await rename(2, 'Sửa thêm');
   assert.deepEqual(await go(company.url), [[], ['Sửa thêm'], ['mot.wav']]);
 
-  const foreign = [['Sửa thêm'], ['Phòng live 01'], []];
-  assert.deepEqual(await go(other.url), foreign);
-  assert.deepEqual(await go(moved), [[], ['Sửa thêm'], ['mot.wav']]);
-  // The other company's server has got an address that was the first one's.
-  keepFolder(profileDir, other.url, pc.context.directory);
-  assert.deepEqual(await go(other.url), foreign);
-  assert.deepEqual(await go(other.url.replace('127.0.0.1', 'localhost')), [[], ['Phòng live 01'], []]);
+  // The other company's server has got an address that was once this one's.
+  const taken = other.url.replace('127.0.0.1', 'localhost');
+  keepFolder(profileDir, taken, pc.context.directory);
+  assert.deepEqual(await go(taken), [['Sửa thêm'], ['Phòng live 01'], []]);
 });

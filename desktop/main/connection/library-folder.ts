@@ -1,10 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { replaceFileSync } from '../../../common/node/replace-file.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
+
+const COMPANY_FOLDER = /^[0-9a-f]{20}$/;
 
 /** The name that a server's folder gets from its first address, as a rule. */
 export function folderOf(address: string): string {
@@ -17,7 +19,14 @@ export function libraryFolder(profileDir: string, config: ConnectionConfig): str
   const rooms = join(profileDir, 'rooms');
   if (isLocal(config)) return join(rooms, 'local');
   const kept = readAddresses(rooms)[serverUrl];
-  return join(rooms, typeof kept === 'string' && /^[0-9a-f]{20}$/.test(kept) ? kept : folderOf(serverUrl));
+  return join(rooms, typeof kept === 'string' && COMPANY_FOLDER.test(kept) ? kept : folderOf(serverUrl));
+}
+
+/** What this PC has of any company's server. */
+export function companyFolders(profileDir: string): string[] {
+  const rooms = join(profileDir, 'rooms');
+  const names = quietly(() => readdirSync(rooms)) ?? [];
+  return names.filter((name) => COMPANY_FOLDER.test(name)).map((name) => join(rooms, name));
 }
 
 /** For a server at whose address there was another one. */
