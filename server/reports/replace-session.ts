@@ -1,16 +1,14 @@
 import type { SessionExport, UploadedGift } from '../../common/live/session-export.ts';
 import { unhurried } from '../../common/node/unhurried.ts';
 import type { ReportDatabase } from './report-database.ts';
+import { assertExact } from './upload-checks.ts';
 
-interface GiftTotals {
+export interface StoredSession {
+  id: string;
   /** The number of gift records. */
   gifts: number;
   units: number;
   diamonds: number;
-}
-
-export interface StoredSession extends GiftTotals {
-  id: string;
   /** Names this copy: a server that was put back to a backup has an older one. */
   uploadedAt: number;
 }
@@ -25,36 +23,53 @@ export function replaceSession(db: ReportDatabase, upload: SessionExport, now: n
     await replaceGifts(db, session.id, upload.gifts);
     await replaceRounds(db, upload);
     replaceDancers(db, upload);
-    const [{ points, pending, ...totals } = NO_GIFTS] = db.all<typeof NO_GIFTS>(TOTALS, session.id);
+    const gifts = [...upload.gifts, ...db.all<CountedGift>(GIFTS_ASIDE, session.id)];
+    const { units, diamonds, points, pending } = giftTotals(gifts);
+    assertExact(units, diamonds, points);
     db.run(
       'INSERT OR REPLACE INTO sessions VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
       ...[session.id, session.roomId, session.roomName ?? null, session.tiktokAccount, session.source],
       ...[upload.device ?? null, session.startedAt, session.endedAt, now],
-      ...[totals.gifts, totals.units, totals.diamonds, points, pending],
+      ...[gifts.length, units, diamonds, points, pending],
     );
-    return { id: session.id, ...totals, uploadedAt: now };
+    return { id: session.id, gifts: gifts.length, units, diamonds, uploadedAt: now };
   });
 }
 
-const NO_GIFTS = { gifts: 0, units: 0, diamonds: 0, points: 0, pending: 0 };
+interface CountedGift extends Pick<UploadedGift, 'units' | 'diamondsEach' | 'pointsEach'> {
+  /** Null for a gift that counts for nobody yet. */
+  allocation: unknown;
+}
 
-const TOTALS = `SELECT count(*) AS gifts, sum(units) AS units, sum(units * diamonds_each) AS diamonds,
-  sum(units * points_each) AS points, count(*) - count(rule) AS pending FROM gifts WHERE session_id = ? GROUP BY session_id`;
+const GIFTS_ASIDE = `SELECT units, diamonds_each AS diamondsEach, points_each AS pointsEach, rule AS allocation
+  FROM gifts WHERE session_id = ? AND id < 0`;
+
+function giftTotals(gifts: readonly CountedGift[]) {
+  const totals = { units: 0, diamonds: 0, points: 0, pending: 0 };
+  for (const { units, diamondsEach, pointsEach, allocation } of gifts) {
+    totals.units += units;
+    totals.diamonds += units * diamondsEach;
+    totals.points += units * pointsEach;
+    if (allocation === null) totals.pending++;
+  }
+  return totals;
+}
 
 /**
  * A gift that the report once had stays in it: a PC that was put back to a backup has forgotten some, and gives their ids
  * to others. So these go on under ids below 0, which no PC gives out, until an upload has them again.
  */
 async function replaceGifts(db: ReportDatabase, sessionId: string, gifts: readonly UploadedGift[]): Promise<void> {
-  const stored = db.all<{ id: number }>('SELECT id FROM gifts WHERE session_id = ? ORDER BY id', sessionId);
-  // An id that comes a second time is no longer among these, and the table's key refuses it.
-  const unmet = new Set(stored.map(({ id }) => id));
-  let lowest = Math.min(0, stored[0]?.id ?? 0);
+  const stored = db.all<{ id: number }>('SELECT id FROM gifts WHERE session_id = ?', sessionId).map(({ id }) => id);
+  const aside = stored.filter((id) => id < 0).sort((a, b) => b - a);
   const setAside = (id: number) => {
-    lowest--;
-    db.run('UPDATE gifts SET id = ? WHERE session_id = ? AND id = ?', lowest, sessionId, id);
-    db.run('UPDATE gift_parts SET gift_id = ? WHERE session_id = ? AND gift_id = ?', lowest, sessionId, id);
+    const free = (aside.at(-1) ?? 0) - 1;
+    db.run('UPDATE gifts SET id = ? WHERE session_id = ? AND id = ?', free, sessionId, id);
+    db.run('UPDATE gift_parts SET gift_id = ? WHERE session_id = ? AND gift_id = ?', free, sessionId, id);
+    aside.push(free);
   };
+  // An id that comes a second time is no longer among these, and the table's key refuses it.
+  const unmet = new Set(stored.filter((id) => id > 0));
   for await (const gift of unhurried(gifts)) {
     const row = giftColumns(sessionId, gift);
     const parts = shares(gift);
@@ -67,17 +82,17 @@ async function replaceGifts(db: ReportDatabase, sessionId: string, gifts: readon
       db.run('INSERT INTO gift_parts VALUES (?, ?, ?, ?)', sessionId, gift.id, dancerId, share);
     }
   }
-  for await (const id of unhurried(unmet)) if (id > 0) setAside(id);
-  for await (const { id } of unhurried(db.all<{ id: number }>(MET_AGAIN, sessionId))) {
+  for await (const id of unhurried(unmet)) setAside(id);
+  for await (const id of unhurried(aside)) {
+    if (db.all(MET_AGAIN, sessionId, id).length === 0) continue;
     db.run('DELETE FROM gifts WHERE session_id = ? AND id = ?', sessionId, id);
     db.run('DELETE FROM gift_parts WHERE session_id = ? AND gift_id = ?', sessionId, id);
   }
 }
 
-/** The gifts set aside that the upload has, too: of the same viewer at the same moment. */
-const MET_AGAIN = `SELECT id FROM gifts AS aside WHERE session_id = ? AND id < 0 AND EXISTS (
-  SELECT 1 FROM gifts WHERE session_id = aside.session_id AND at = aside.at AND id > 0
-    AND user_id = aside.user_id AND gift_id = aside.gift_id)`;
+/** Whether the upload has a gift that was set aside, too: of the same viewer at the same moment. */
+const MET_AGAIN = `SELECT 1 FROM gifts AS aside JOIN gifts AS sent USING (session_id, at, user_id, gift_id)
+  WHERE session_id = ? AND aside.id = ? AND sent.id > 0`;
 
 const SAME_GIFT = `SELECT 1 FROM gifts WHERE session_id = ? AND id = ?
   AND (+at, user_id, unique_id, nickname, gift_id, gift_name, units, diamonds_each, points_each, rule)

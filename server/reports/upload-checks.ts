@@ -79,17 +79,11 @@ const refuse = () => fail(400, 'Dữ liệu phiên không hợp lệ.');
 export async function validateUpload(upload: unknown): Promise<SessionExport> {
   if (!isSessionExport(upload)) return refuse();
   for await (const given of unhurried(upload.gifts)) if (!gift(given)) refuse();
-  return hasExactSums(upload) ? upload : refuse();
+  assertExact(upload.adjustments.reduce((sum, { points }) => sum + Math.abs(points), 0));
+  return upload;
 }
 
 /** A larger sum could be stored but never read again, and would take the list of all sessions with it. */
-function hasExactSums({ gifts, adjustments }: SessionExport): boolean {
-  const sums = { units: 0, diamonds: 0, points: 0 };
-  for (const { units, diamondsEach, pointsEach } of gifts) {
-    sums.units += units;
-    sums.diamonds += units * diamondsEach;
-    sums.points += units * pointsEach;
-  }
-  const adjusted = adjustments.reduce((sum, { points }) => sum + Math.abs(points), 0);
-  return [adjusted, ...Object.values(sums)].every(Number.isSafeInteger);
+export function assertExact(...sums: number[]): void {
+  if (!sums.every(Number.isSafeInteger)) refuse();
 }

@@ -1,13 +1,14 @@
 import { hostname } from 'node:os';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { SyncStatus } from '../../../common/live/live.ts';
-import { everyDancer } from '../../../common/live/live-config.ts';
+import { EXPORTED_DANCERS } from '../../../common/live/session-export.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import type { Timer } from '../timers.ts';
 import { type ExportText, exportText } from './export-text.ts';
 import { type ReportServer, ReportServers } from './report-servers.ts';
+import { contestantsAmong } from './round-leaders.ts';
 
 /** A session that ended longer ago, and was uploaded, is not looked at again after a start. */
 const RECHECK_MS = 7 * 86_400_000;
@@ -20,8 +21,8 @@ export class SessionSync {
   readonly #dirty = new Set<string>();
   #sending: string | null = null;
   readonly #servers: ReportServers;
-  /** Those that have told what they have. */
-  readonly #compared = new WeakSet<ReportServer>();
+  /** The present one, until it has told what it has. */
+  #unasked: ReportServer | null = null;
   #isRunning = false;
   #debounceMs = 0;
   #lastRun: Omit<SyncStatus, 'pending'> = { state: 'off' };
@@ -58,6 +59,7 @@ export class SessionSync {
   changeServer(server: ReportServer): void {
     const { ledger, timers } = this.#core;
     this.#servers.add(server);
+    this.#unasked = server;
     const uploads = this.#uploads();
     for (const { id, simulated, endedAt } of ledger.sessions.allSessions()) {
       const isSettled = id in uploads && endedAt !== null && timers.now() - endedAt >= RECHECK_MS;
@@ -93,13 +95,19 @@ export class SessionSync {
     const { ledger } = this.#core;
     const { id, teamId: roomId, tiktokAccount, source, startedAt, endedAt } = ledger.sessions.session(sessionId);
     const roomName = this.#rooms.roomName(roomId) || null;
+    const { roster, formerDancers } = this.#rooms.roomConfig(roomId);
+    const rounds = ledger.sessions.rounds(id);
+    const adjustments = ledger.records.adjustments(id, { limit: 1_000_000 }).reverse();
     const allButGifts = {
       format: 1 as const,
       device: hostname(),
       session: { id, roomId, roomName, tiktokAccount, source, startedAt, endedAt },
-      dancers: everyDancer(this.#rooms.roomConfig(roomId)).map(({ id, name }) => ({ id, name })),
-      rounds: ledger.sessions.rounds(id).map(({ config: _, ...round }) => round),
-      adjustments: ledger.records.adjustments(id, { limit: 1_000_000 }).reverse(),
+      // A longer list would have the whole session refused: the first to go are those who left the room long ago.
+      dancers: [...formerDancers, ...contestantsAmong(adjustments, rounds), ...roster]
+        .map(({ id, name }) => ({ id, name }))
+        .slice(-EXPORTED_DANCERS),
+      rounds: rounds.map(({ config: _, ...round }) => round),
+      adjustments,
     };
     return exportText(allButGifts, ledger.boards.exportGifts(id));
   }
@@ -131,7 +139,7 @@ export class SessionSync {
     let problem: string | null = null;
     for (const server of new Set(owners.values())) {
       try {
-        if (!this.#compared.has(server)) await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
+        if (server === this.#unasked) await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
         for (const sessionId of [...this.#dirty]) {
           if (ownerOf(sessionId) === server && (await this.#send(server, sessionId))) sent++;
         }
@@ -153,7 +161,7 @@ export class SessionSync {
   async #markLost(server: ReportServer, isItsOwn: (sessionId: string) => boolean): Promise<void> {
     const known = Object.keys(this.#uploads()).filter(isItsOwn);
     const copies = await server.copies(known);
-    this.#compared.add(server);
+    if (server === this.#unasked) this.#unasked = null;
     if (!copies || !this.#isRunning) return;
     const held = new Map(copies.map((copy) => [copy.id, copy]));
     const lost = known.filter((sessionId) => {

@@ -75,7 +75,7 @@ test('without a cloud its choice means the company’s server, and on a PC that 
   );
   assert.deepEqual([joined?.hasServer(), lonely?.hasServer()], [true, false]);
   chosen.cloud = true;
-  const push = { state: {}, iconUrls: {} };
+  const push = { state: {}, ...NOTHING };
   assert.partialDeepStrictEqual(await joined?.pushWidget('mot', push), { missing: [] });
   assert.equal(lonely?.hasServer(), true);
   await assert.rejects(async () => lonely?.pushWidget('mot', push), /chưa được nối với đám mây Tolvrin/);

@@ -53,7 +53,7 @@ export class Uplinks implements WidgetTransport {
       copies: (sessionIds) =>
         server
           .request<StoredCopy[]>('POST', '/api/live/sessions', sessionIds, { timeoutMs: SESSION_TIMEOUT_MS })
-          .catch((error) => (error instanceof HttpError ? null : Promise.reject(error))),
+          .catch((error) => (error instanceof HttpError && error.status < 500 ? null : Promise.reject(error))),
     };
   }
 
