@@ -4,6 +4,7 @@ import { Chain } from '../../common/chain.ts';
 import { errorMessage } from '../../common/error-message.ts';
 import { replaceFile } from '../../common/node/replace-file.ts';
 import { hasOnly, isRecord, isWithin } from '../../common/record-checks.ts';
+import { LOCALES } from '../../common/texts/i18n.ts';
 import { readJsonFile } from './json-file.ts';
 
 const MAX_FILE_BYTES = 16_384;
@@ -23,7 +24,7 @@ const isOneOf =
 const SWITCH = 'Thiết lập bật/tắt phải là true hoặc false.';
 
 const RULES: Record<keyof Preferences, { isValid: (value: unknown) => boolean; refusal: string }> = {
-  language: { isValid: isOneOf('vi', 'zh-CN', 'en'), refusal: 'Ngôn ngữ không hợp lệ.' },
+  language: { isValid: isOneOf(...LOCALES), refusal: 'Ngôn ngữ không hợp lệ.' },
   playbackMotion: {
     isValid: isOneOf('animated', 'static', 'system'),
     refusal: 'Hiệu ứng ô đang phát không hợp lệ.',
