@@ -2,7 +2,7 @@ import { AUTO_HIDE_DEFAULTS } from '../../../common/live/auto-hide.ts';
 import type { OverlayState } from '../../../common/live/overlay-state.ts';
 import type { Slot } from '../../../common/live/packs/manifest.ts';
 import type { CardFrameView, LayerView, SoloSkinView } from '../../../common/live/packs/views.ts';
-import { SPECIAL_DEFAULTS } from '../../../common/live/sticker-board.ts';
+import { GAMEPLAY_EFFECTS, GAMEPLAY_LOOKS, SPECIAL_DEFAULTS } from '../../../common/live/sticker-board.ts';
 
 /** The sources that the live pages suggest, by the query of their link, for the rooms of `fullState`. */
 export const SOURCES: Record<string, readonly [width: number, height: number]> = {
@@ -32,8 +32,6 @@ export const SOURCES: Record<string, readonly [width: number, height: number]> =
 
 const NAMES = ['Nguyễn Hoàng Phương Uyên', 'Thảo My', 'Đặng Thị Quỳnh Hương', 'Bảo Trân', 'Minh Tuấn 🌸', 'Bé Na'];
 const COLORS = ['#ff5c9a', '#8b6cff', '#22b8cf', '#ff8a3d', '#36c275', '#f5c400', '#e5484d'];
-const LOOKS = ['vong', 'bong', 'khoi', 'phale'] as const;
-const EFFECTS = ['vang', 'tim', 'lua', 'bang', 'cauvong'] as const;
 
 const times = <Item>(count: number, make: (index: number) => Item) => Array.from({ length: count }, (_, i) => make(i));
 const pick = <Item>(items: readonly Item[], index: number) => items[index % items.length] as Item;
@@ -110,9 +108,9 @@ export function fullState(now: number, gifts = 0, top = 90_000_000, storm = WORS
     diamonds: pick([34_999, 199, 20], index),
     credit: 'none' as const,
     show: 'both' as const,
-    effect: pick(EFFECTS, index),
+    effect: pick(GAMEPLAY_EFFECTS, index),
     glow: index % 5 === 4 ? ('nhe' as const) : ('manh' as const),
-    look: pick(LOOKS, index),
+    look: pick(GAMEPLAY_LOOKS, index),
     durationSec: 120,
     count: scoreOf(index + 6, 12, special),
     lastAt: now,
