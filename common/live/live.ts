@@ -115,6 +115,8 @@ interface SessionSnapshot extends FormatViews {
   /** Those that count for nobody. */
   uncounted: { records: number; points: number };
   scoreboard: ScoreboardRow[];
+  /** What the rows of a tournament's contestants are called on these boards. */
+  contestants: { id: string; name: string }[];
   /** The last round, running or ended. */
   round: RoundView | null;
   /** The game whose match goes on, so that the others wait for it. */

@@ -6,6 +6,7 @@ import type { AutoHide } from './games/auto-hide.ts';
 import type { Formats } from './games/formats/formats.ts';
 import type { Presets } from './games/presets.ts';
 import type { GiftLedger } from './ledger/gift-ledger.ts';
+import { contestantsAmong } from './reports/round-leaders.ts';
 import type { Capture } from './session/capture.ts';
 import type { Idols } from './session/idols.ts';
 import { type Rounds, toRoundView } from './session/rounds.ts';
@@ -65,12 +66,14 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
   const { ledger } = live;
   const { id, simulated, tiktokAccount: account, startedAt } = session;
   const round = ledger.sessions.lastRound(id);
+  const scoreboard = ledger.boards.scoreboard(id);
   return {
     ...room,
     session: { id, simulated, account, startedAt },
     received: ledger.boards.received(id),
     uncounted: ledger.boards.uncounted(id),
-    scoreboard: ledger.boards.scoreboard(id),
+    scoreboard,
+    contestants: contestantsAmong(scoreboard, ledger.sessions.rounds(id)),
     round: round && toRoundView(round),
     underWay: live.rounds.underWay(roomId, id),
     openResult: live.rounds.openResult(roomId, id)?.game ?? null,

@@ -313,5 +313,7 @@ export const gameMessages: readonly Entry[] = [
   ['MC {0} cho {1} · {2}', 'MC gave {1} {0} · {2}', 'MC 给 {1} {0} · {2}'],
   ['MC {0} cho {1} · Điều chỉnh của MC', 'MC gave {1} {0} · MC adjustment', 'MC 给 {1} {0} · MC 调整'],
   ['Điều chỉnh của MC', 'MC adjustment', 'MC 调整'],
+  // Her row on the boards
+  ['{0} · điểm giải', '{0} · tournament points', '{0} · 比赛积分'],
   ['Giải kết thúc', 'Tournament ended', '比赛结束'],
 ];

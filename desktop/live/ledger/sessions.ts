@@ -21,13 +21,34 @@ export interface LedgerSession {
   endedAt: number | null;
 }
 
+/** What a round keeps of itself: its deadline, and for the reports who was on stage in its game. */
+export interface RoundConfig {
+  durationSec?: number;
+  endsAt?: number;
+  /** Of a Solo and of the free mode; in a tournament the contestant's Dancer, if she has one. */
+  performer?: string | null;
+  /** Of a Duel. */
+  defender?: string;
+  challenger?: string;
+  /** Of a Multi-PK. */
+  stage?: readonly string[];
+  /** The votes or points to reach, and what a turn does then. */
+  target?: number | null;
+  onReach?: 'continue' | 'stop';
+  /** Of a tournament. `pointsId`: under whom the MC's points for the contestant are booked. */
+  stageId?: string;
+  contestantId?: string;
+  contestantName?: string;
+  pointsId?: string;
+}
+
 export interface LedgerRound {
   id: number;
   /** Its place among the rounds of its session, from 1. */
   number: number;
   mode: string;
-  /** As given at the start. `endsAt`, when there, is the deadline of a timed round. */
-  config: Record<string, unknown>;
+  /** As it stands in the file: no value of it is checked. */
+  config: { readonly [Key in keyof RoundConfig]?: unknown };
   startedAt: number;
   /** Null while the round is open. */
   endedAt: number | null;

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { SessionExport } from '../../../common/live/session-export.ts';
 import { DANCERS, openGameRoom, ROOM } from '../testing/game-room.ts';
 import { openLive } from '../testing/open-live.ts';
 import { unzip } from '../testing/unzip.ts';
@@ -75,7 +76,48 @@ test('the leader of a round is who led in its game, whatever others received mea
   const cells = await openWorkbook(room);
   assert.deepEqual(cells(4, 'G'), ['Dẫn đầu', 'CHI', 'BINH', 'CHI', '—', 'DUNG', 'Bé Na']);
   assert.deepEqual(cells(4, 'H'), ['Điểm dẫn đầu', '50', '3', '9', '6', '12']);
-  assert.ok(cells(2, 'B').includes('Bé Na'));
+});
+
+test("the MC's points for contestants read the same everywhere: one row a person, in all tournaments of the session", async (t) => {
+  const stages = [{ name: 'Một' }];
+  const contestants = [{ name: 'An', code: '1', dancerId: 'an' }, { name: 'Hà' }];
+  const room = openGameRoom(t, { giai: { stages, contestants } });
+  const { giai, giaiSetups } = room.formats();
+  const give = (name: string, points: number) => {
+    const { id } = room.view().giai?.queue.find((one) => one.name === name) ?? assert.fail(name);
+    giai.giaiTurnStart(ROOM, id);
+    giai.giaiAdjust(ROOM, id, points);
+    giai.giaiTurnEnd(ROOM);
+    room.timers.pass(10);
+  };
+  room.live.ledger.sessions.openSession({ teamId: ROOM, tiktokAccount: 'studio', actor: 'test' });
+  giai.giaiStart(ROOM);
+  give('An', 5);
+  give('Hà', 7);
+  const [an, ha] = room.view().config.giai.contestants;
+  room.set({ giai: { contestants: [an, { ...ha, name: 'Hà My' }] } });
+  give('Hà My', 1);
+  giai.giaiClose(ROOM);
+  const [mai] = giaiSetups.giaiPaste(ROOM, 'Mai,1\nAn,2', true).contestants;
+  assert.equal(mai?.id, 'c2');
+  giai.giaiStart(ROOM);
+  give('Mai', 100);
+  give('An', -3);
+
+  const expected = { 'Mai · điểm giải': 100, 'Hà My · điểm giải': 8, 'An · điểm giải': 2 };
+  const { scoreboard, contestants: named, session } = room.view();
+  const onDesk = named.map(({ id, name }) => [name, scoreboard.find(({ dancerId }) => dancerId === id)?.total]);
+  assert.deepEqual(Object.fromEntries(onDesk), expected);
+  const cells = await openWorkbook(room);
+  const totals = cells(2, 'C');
+  const inWorkbook = cells(2, 'B').flatMap((name, row) => (name.endsWith('giải') ? [[name, Number(totals[row])]] : []));
+  assert.deepEqual(Object.fromEntries(inWorkbook), expected);
+
+  const { json } = await room.live.sync.exportSession(session.id);
+  const { dancers, adjustments }: SessionExport = JSON.parse(Buffer.from(json).toString());
+  const sent = Map.groupBy(adjustments, ({ dancerId }) => dancers.find(({ id }) => id === dancerId)?.name);
+  const sums = Array.from(sent, ([name, own]) => [name, own.reduce((sum, { points }) => sum + points, 0)]);
+  assert.deepEqual(Object.fromEntries(sums), expected);
 });
 
 test('a tournament ends with one winner on the desk, on air and in the workbook, whoever came, left or tied', async (t) => {

@@ -8,7 +8,7 @@ import { roomOfTeam, validRoom } from '../config/room-sessions.ts';
 import type { ExportedGift, GiftSums } from '../ledger/boards.ts';
 import type { LedgerSession } from '../ledger/sessions.ts';
 import type { InteractionCounts } from '../session/interactions.ts';
-import { contestantsIn, roundLeaders } from './round-leaders.ts';
+import { contestantsAmong, roundLeaders } from './round-leaders.ts';
 import { sessionWorkbook } from './workbook/session-workbook.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -62,13 +62,14 @@ export class Reports {
     for await (const gift of unhurried(ledger.boards.exportGifts(sessionId))) gifts.push(gift);
     const config = this.#rooms.roomConfig(roomOfTeam(session.teamId));
     const rounds = ledger.sessions.rounds(sessionId);
+    const board = ledger.boards.scoreboard(sessionId);
     return sessionWorkbook({
       session,
       roomName: config.roomName,
-      roster: [...everyDancer(config), ...contestantsIn(rounds)],
+      roster: [...everyDancer(config), ...contestantsAmong(board, rounds)],
       gifts,
       rounds,
-      board: ledger.boards.scoreboard(sessionId),
+      board,
       leaderOf: roundLeaders(ledger, sessionId),
       interactions: this.#interactions.interactionsOf(sessionId),
       now: timers.now(),

@@ -1,5 +1,6 @@
 import type { ScoreboardRow } from '../../../common/live/ledger-records.ts';
-import { contestantKey, contestantName, contestantOf } from '../games/formats/giai/stage-chain.ts';
+import { cut } from '../checks.ts';
+import { contestantName, pointsIdOf } from '../games/formats/giai/stage-chain.ts';
 import { performerOf, turnScore } from '../games/formats/turn-rules.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import type { LedgerRound } from '../ledger/sessions.ts';
@@ -20,7 +21,7 @@ export function roundLeaders(ledger: GiftLedger, sessionId: string): (round: Led
       case 'tudo':
         return { dancerId: performerOf(round), total: performed(round, performerOf(round)) };
       case 'giai': {
-        const key = contestantKey(contestantOf(round));
+        const key = pointsIdOf(round);
         const dancerId = typeof performer === 'string' ? performer : key;
         return { dancerId, name: contestantName(round), total: performed(round, key) };
       }
@@ -37,11 +38,17 @@ export function roundLeaders(ledger: GiftLedger, sessionId: string): (round: Led
   };
 }
 
-/** Under these ids the MC's points for the contestants stand on the session's board. Two tournaments may share one. */
-export function contestantsIn(rounds: readonly LedgerRound[]): { id: string; name: string }[] {
-  const turns = rounds.filter((round) => contestantName(round) !== undefined);
-  return [...Map.groupBy(turns, (round) => contestantKey(contestantOf(round)))].map(([id, own]) => ({
-    id,
-    name: [...new Set(own.map(contestantName))].join(' / '),
-  }));
+/** What the MC's points for contestants, which stand apart from the Dancers' own, are called among these rows. */
+export function contestantsAmong(
+  rows: readonly { dancerId: string }[],
+  rounds: readonly LedgerRound[],
+): { id: string; name: string }[] {
+  const ids = new Set(rows.map(({ dancerId }) => dancerId));
+  const turns = rounds.filter((round) => contestantName(round) !== undefined && ids.has(pointsIdOf(round)));
+  return [...Map.groupBy(turns, pointsIdOf)].map(([id, own]) => {
+    // Before the turns told it, two tournaments could share an id.
+    const named = own.at(-1)?.config.pointsId === undefined ? own : own.slice(-1);
+    const names = [...new Set(named.map(contestantName))].join(' / ');
+    return { id, name: `${cut(names, 60)} · điểm giải` };
+  });
 }

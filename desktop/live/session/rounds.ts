@@ -8,7 +8,7 @@ import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession, roomOfSession } from '../config/room-sessions.ts';
 import { ownValue } from '../ledger/rules.ts';
-import { deadlineOf, type LedgerRound, type LedgerSession } from '../ledger/sessions.ts';
+import { deadlineOf, type LedgerRound, type LedgerSession, type RoundConfig } from '../ledger/sessions.ts';
 import type { Timer } from '../timers.ts';
 
 /** A game format that runs rounds of its own. Its match belongs to one session of a room. */
@@ -141,7 +141,7 @@ export class Rounds {
   }
 
   /** The one way in which every game opens a round, and tells its format of it. `config` is kept with it. */
-  openRound(sessionId: string, mode: RoundMode, durationSec: number, config: Record<string, unknown> = {}): number {
+  openRound(sessionId: string, mode: RoundMode, durationSec: number, config: RoundConfig = {}): number {
     const at = this.#core.timers.now();
     const deadline = durationSec > 0 && { durationSec, endsAt: at + durationSec * 1000 };
     const id = this.#core.ledger.sessions.startRound(sessionId, {

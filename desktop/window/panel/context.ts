@@ -4,7 +4,7 @@ import type { KnownGift } from '../../../common/live/live.ts';
 import type { PresetMode } from '../../../common/live/presets.ts';
 import { perRecord } from '../../../common/per-record.ts';
 import type { Dancer } from '../../../common/room/room.ts';
-import { tr } from '../../../common/texts/i18n.ts';
+import { ownText, tr } from '../../../common/texts/i18n.ts';
 import type { DialogContent } from '../kit/dialog-view.tsx';
 import type { Act, Toast } from '../kit/notices.ts';
 import type { Drafts, DraftsOptions } from './drafts/drafts.ts';
@@ -70,6 +70,11 @@ export function roomFacts(getShown: () => ShownLive | null) {
   const dancers = (): readonly Dancer[] => getShown()?.dancers ?? [];
   const present = () => dancers().filter(({ hidden }) => !hidden);
   const dancerById = (id: string | null | undefined) => dancers().find((dancer) => dancer.id === id) ?? null;
+  const contestantById = (id: string) => {
+    const snapshot = snap();
+    const contestant = snapshot.session && snapshot.contestants.find((one) => one.id === id);
+    return contestant && { name: ownText(contestant.name) };
+  };
   const giftInfo = (giftId: string) => giftsById(snap().catalog).get(giftId) ?? null;
   const link = (base: string | null, suffix: string) => (base === null ? null : base + suffix);
   const overlayUrl = (suffix = '') => link(snap().overlayUrl, suffix);
@@ -85,7 +90,9 @@ export function roomFacts(getShown: () => ShownLive | null) {
     present,
     members: () => present().map(({ id }) => id),
     dancerById,
-    dancerName: (id: string) => dancerById(id)?.name ?? tr('Dancer đã gỡ'),
+    /** A row of the boards that holds the MC's points for a tournament's contestant. */
+    contestantById,
+    dancerName: (id: string) => (dancerById(id) ?? contestantById(id))?.name ?? tr('Dancer đã gỡ'),
     /** The way of playing in view. */
     mode: () => modeOf(getRoomId()).get(),
     setMode: (mode: PresetMode) => modeOf(getRoomId()).set(mode),

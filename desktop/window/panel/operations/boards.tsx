@@ -156,12 +156,12 @@ function TopAnchors({ ctx, snapshot: { duel, adjustments }, board }: BoardProps)
       {board.length === 0 && <Empty icon={<Icon name="cup" />}>{tr('Chưa có điểm.')}</Empty>}
       <ol class="dancer-rows">
         {board.map((row, index) => {
-          const dancer = ctx.dancerById(row.dancerId);
+          const person = ctx.dancerById(row.dancerId) ?? ctx.contestantById(row.dancerId);
           return (
             <DancerRow
               key={row.dancerId}
-              dancer={dancer ?? { name: ctx.dancerName(row.dancerId) }}
-              picture={dancer ? 'sm' : 'unknown'}
+              dancer={person ?? { name: ctx.dancerName(row.dancerId) }}
+              picture={person ? 'sm' : 'unknown'}
               place={index + 1}
               detail={<span class="points-line">{pointsLine(row)}</span>}
               share={shareOf(row.total, best)}

@@ -11,7 +11,15 @@ import { stopAtTarget } from '../stop-at-target.ts';
 import { turnScore } from '../turn-rules.ts';
 import { GIAI, type GiaiState } from './giai-state.ts';
 import { viewOf } from './giai-view.ts';
-import { contestantKey, contestantName, contestantOf, countedRounds, type StageRun, stageRun } from './stage-chain.ts';
+import {
+  contestantName,
+  contestantOf,
+  countedRounds,
+  newPointsId,
+  pointsIdOf,
+  type StageRun,
+  stageRun,
+} from './stage-chain.ts';
 import { stageOrder } from './stage-rules.ts';
 
 const KEPT_LOG_LINES = 300;
@@ -75,10 +83,12 @@ export class Giai implements RoundFormat {
     rounds.assertNothingRuns(roomId, state.sessionId, 'giai');
     const id = contestantId ?? next ?? refuse('Mọi thí sinh của chặng đã thi. Bấm Kết thúc chặng.');
     assertQueued(queue, id);
+    const contestantName = this.#name(roomId, id);
     return rounds.openRound(state.sessionId, 'giai', stage.turnSec, {
       stageId: stage.id,
       contestantId: id,
-      contestantName: this.#name(roomId, id),
+      contestantName,
+      pointsId: newPointsId(this.#core.ledger, state, id, contestantName),
       target: stage.targetOn ? stage.target : null,
       onReach: stage.onReach,
       performer: this.#contestant(roomId, id)?.dancerId ?? null,
@@ -119,11 +129,10 @@ export class Giai implements RoundFormat {
     const { ledger, timers } = this.#core;
     const { state, turns } = this.#run(roomId, ['turn', 'between', 'ready', 'review']);
     if (!Number.isSafeInteger(points) || points === 0) refuse('Nhập số điểm cộng hoặc trừ.');
-    const { roundId } =
+    const { roundId, pointsId: dancerId } =
       turns.findLast(({ performer }) => performer === contestantId) ??
       refuse('Thí sinh này chưa có lượt nào ở chặng này.');
     const reason = cut(why.trim(), 200) || PLAIN_ADJUSTMENT;
-    const dancerId = contestantKey(contestantId);
     ledger.corrections.adjust(state.sessionId, { dancerId, points, roundId, actor: 'mc', reason, at: timers.now() });
     try {
       this.#save(
@@ -223,7 +232,7 @@ export class Giai implements RoundFormat {
   }
 
   giftCounted(match: MatchRound): void {
-    stopAtTarget(this.#core, this.#parts.rounds, match, contestantKey(contestantOf(match.round)));
+    stopAtTarget(this.#core, this.#parts.rounds, match, pointsIdOf(match.round));
   }
 
   roundOpened({ roomId, sessionId, round }: MatchRound): void {
@@ -245,7 +254,7 @@ export class Giai implements RoundFormat {
     const state = this.#match.of(roomId, sessionId);
     if (!state) return;
     const id = contestantOf(round);
-    const { total } = turnScore(this.#core.ledger.boards.receivedTimelines(sessionId)(round, contestantKey(id)), null);
+    const { total } = turnScore(this.#core.ledger.boards.receivedTimelines(sessionId)(round, pointsIdOf(round)), null);
     const line = `Lượt kết thúc · ${this.#name(roomId, id, contestantName(round))} · ${POINTS.format(total)} điểm`;
     this.#save(roomId, { ...state, phase: 'between' }, line);
   }

@@ -9,6 +9,7 @@ import { advancers, type Entrant, rankStage, type StageScore, stageScores, tiedA
 interface StageTurn extends Turn {
   /** What the performer was called when it began. */
   name: string;
+  pointsId: string;
 }
 
 /** A stage as it stands now. */
@@ -54,12 +55,7 @@ export function stageRun(ledger: GiftLedger, setup: GiaiSetup, state: GiaiState)
 
 /** The rounds of the run's turns that count. */
 export function countedRounds(ledger: GiftLedger, state: GiaiState): LedgerRound[] {
-  const { sessionId, startedAt, lastRoundBefore, voids } = state;
-  const isOwn = (round: LedgerRound) =>
-    lastRoundBefore === undefined ? round.startedAt >= startedAt : round.id > lastRoundBefore;
-  return ledger.sessions
-    .rounds(sessionId)
-    .filter((round) => round.mode === 'giai' && isOwn(round) && !voids.includes(round.id));
+  return turnsIn(ledger, state.sessionId).filter((round) => isOwn(state, round) && !state.voids.includes(round.id));
 }
 
 export function contestantOf({ config }: LedgerRound): string {
@@ -71,9 +67,33 @@ export function contestantName({ config: { contestantName: name } }: LedgerRound
   return typeof name === 'string' ? name : undefined;
 }
 
-/** Under which name the ledger books the MC's points for her. */
-export function contestantKey(id: string): string {
-  return `giai:${id}`;
+/** Under whose id the ledger books the MC's points in a turn. */
+export function pointsIdOf({ config }: LedgerRound): string {
+  return typeof config.pointsId === 'string' ? config.pointsId : `giai:${config.contestantId}`;
+}
+
+/**
+ * The same for a turn that is about to begin: one id a person, through all tournaments of a session. The next one may have
+ * given her contestant's id to another, and her another one.
+ */
+export function newPointsId(ledger: GiftLedger, state: GiaiState, contestantId: string, name: string): string {
+  const turns = turnsIn(ledger, state.sessionId);
+  const own = turns.filter((round) => isOwn(state, round));
+  const taken = new Set(own.map(pointsIdOf));
+  const before =
+    own.find((round) => contestantOf(round) === contestantId) ??
+    turns.find((round) => contestantName(round) === name && !taken.has(pointsIdOf(round)));
+  if (before) return pointsIdOf(before);
+  const pointsId = `giai:${contestantId}`;
+  return turns.some((round) => pointsIdOf(round) === pointsId) ? `${pointsId}:${turns.length}` : pointsId;
+}
+
+function turnsIn(ledger: GiftLedger, sessionId: string): LedgerRound[] {
+  return ledger.sessions.rounds(sessionId).filter(({ mode }) => mode === 'giai');
+}
+
+function isOwn({ startedAt, lastRoundBefore }: GiaiState, round: LedgerRound): boolean {
+  return lastRoundBefore === undefined ? round.startedAt >= startedAt : round.id > lastRoundBefore;
 }
 
 /** Contestants come and go while their stage runs: who is gone is passed over, and who is new comes last. */
@@ -88,10 +108,9 @@ function turnsByStage(ledger: GiftLedger, state: GiaiState): (stage: GiaiStage) 
   return ({ id }) =>
     (rounds.get(id) ?? []).map((round) => {
       const contestant = contestantOf(round);
-      return {
-        ...turnOf(round, contestant, received(round, contestantKey(contestant))),
-        name: contestantName(round) ?? contestant,
-      };
+      const pointsId = pointsIdOf(round);
+      const name = contestantName(round) ?? contestant;
+      return { ...turnOf(round, contestant, received(round, pointsId)), name, pointsId };
     });
 }
 
