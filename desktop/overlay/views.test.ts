@@ -165,7 +165,7 @@ test('shows the special gifts at the size that is suggested for their style', as
 
 test('bursts with each gift, leaves no move behind, and keeps still where motion is unwanted', async () => {
   const bubble = (count: number) =>
-    extras({ groupGifts: full.extras.groupGifts.slice(0, 1).map((gift) => ({ ...gift, look: 'bong', count })) });
+    extras({ groupGifts: full.extras.groupGifts.slice(1, 2).map((gift) => ({ ...gift, look: 'bong', count })) });
   const page = await open('view=group', bubble(0));
   const moves = await holdMoves(page);
   const parts = ['.sweep i', '.play-icon', '.bwave', '.bub-conf i', '.bump'];
