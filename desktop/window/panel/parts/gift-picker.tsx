@@ -60,6 +60,8 @@ function GiftPicker({
   const { list, gifts, isLoading, load } = useGiftList(ctx, onList);
   const [chosen, setChosen] = useState([...new Set(selected)]);
   const [query, setQuery] = useState('');
+  /** The code in the search field, until she chooses or drops a gift. */
+  const [searched, setSearched] = useState<string | null>(null);
   const [price, setPrice] = useState(priceChoice.get);
   const [code, setCode] = useState('');
 
@@ -72,15 +74,23 @@ function GiftPicker({
     );
   }, [gifts, query, price]);
 
-  const without = (id: string) => chosen.filter((other) => other !== id);
+  const join = (ids: readonly string[], id: string) => (multiple ? [...new Set([...ids, id])] : [id]);
+  // A code that finds no other gift by its name is a choice already: who has typed it presses "Chọn" next.
+  const meant = found.every(({ giftId }) => giftId === searched) ? searched : null;
+  const wanted = meant ? join(chosen, meant) : chosen;
+  const take = (ids: string[]) => {
+    setChosen(ids);
+    setSearched(null);
+  };
+  const drop = (id: string) => take(wanted.filter((other) => other !== id));
   /** Answers the choice with this gift in it; undefined when it is one too many. */
   const add = (id: string) => {
-    const ids = multiple ? [...new Set([...chosen, id])] : [id];
+    const ids = join(wanted, id);
     if (limit && ids.length > limit.most) {
       ctx.toast(limit.refusal, true);
       return undefined;
     }
-    setChosen(ids);
+    take(ids);
     return ids;
   };
   /** Answers the choice with the typed code in it; undefined when that is none, or one too many. */
@@ -95,7 +105,7 @@ function GiftPicker({
     return ids;
   };
   const choose = () => {
-    const ids = code.trim() ? addCode() : chosen;
+    const ids = code.trim() ? addCode() : meant ? add(meant) : chosen;
     if (ids) close(ids);
   };
   const tiles = useBatches(found, TILES_AT_ONCE);
@@ -119,10 +129,10 @@ function GiftPicker({
       <Button
         class="primary"
         action="gift-choose"
-        disabled={!multiple && chosen.length === 0 && !code.trim()}
+        disabled={!multiple && wanted.length === 0 && !code.trim()}
         onClick={choose}
       >
-        {multiple ? tr('Chọn ({0})', [chosen.length]) : tr('Chọn')}
+        {multiple ? tr('Chọn ({0})', [wanted.length]) : tr('Chọn')}
       </Button>
     </>
   );
@@ -137,6 +147,7 @@ function GiftPicker({
           value={query}
           onInput={(text) => {
             setQuery(text);
+            setSearched(codeIn(text));
             tiles.startOver();
           }}
           onKeyDown={({ key }) => {
@@ -165,17 +176,17 @@ function GiftPicker({
       {hint && <p class="hint">{hint}</p>}
       {multiple && (
         <div class="gift-chips">
-          {chosen.map((id) => {
+          {wanted.map((id) => {
             const gift = gifts.find(({ giftId }) => giftId === id) ?? ctx.giftInfo(id);
             return (
               <span key={id} class="gift-chip" data-gift={id}>
                 <GiftIcon src={[ctx.iconUrl(id), gift?.imageUrl]} name={gift?.name} />
                 {gift?.name ?? `#${id}`}
-                <RemoveGift onClick={() => setChosen(without(id))} />
+                <RemoveGift onClick={() => drop(id)} />
               </span>
             );
           })}
-          {chosen.length === 0 && <span class="hint">{tr('Chưa chọn quà nào.')}</span>}
+          {wanted.length === 0 && <span class="hint">{tr('Chưa chọn quà nào.')}</span>}
         </div>
       )}
       <div
@@ -192,9 +203,10 @@ function GiftPicker({
             type="button"
             role="option"
             data-gift={giftId}
-            aria-selected={chosen.includes(giftId)}
+            aria-selected={wanted.includes(giftId)}
             title={[name, nameEn, `#${giftId}`].filter(Boolean).join(' · ')}
-            onClick={() => (multiple && chosen.includes(giftId) ? setChosen(without(giftId)) : add(giftId))}
+            // One that is marked for its code alone is confirmed by a press, not dropped.
+            onClick={() => (multiple && chosen.includes(giftId) ? drop(giftId) : add(giftId))}
             onDblClick={() => multiple || close([giftId])}
           >
             <GiftIcon src={imageUrl} name={name} />

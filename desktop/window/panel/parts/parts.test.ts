@@ -34,6 +34,9 @@ test('a Dancer’s gifts are picked by picture, by name and by code, also withou
     await field('gift-search').fill(text);
     assert.deepEqual(await found(), ids, text);
   }
+  await see('Chọn (1)');
+  await action('gift-remove').click();
+  await see('Chọn (0)');
   await field('gift-search').fill('');
   await page.click('[data-value="1000"]');
   await page.click('[data-gift="6369"]');
@@ -44,8 +47,9 @@ test('a Dancer’s gifts are picked by picture, by name and by code, also withou
   await openPicker();
   await panel.notice('Không có mạng.');
   await field('gift-search').fill('7934');
-  await page.keyboard.press('Enter');
   await see('Chọn (2)');
+  await action('gift-choose').click();
+  await openPicker();
   await field('gift-code').fill('#7935');
   await page.keyboard.press('Enter');
   await see('Chọn (3)');
