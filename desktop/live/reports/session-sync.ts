@@ -98,14 +98,13 @@ export class SessionSync {
     const { roster, formerDancers } = this.#rooms.roomConfig(roomId);
     const rounds = ledger.sessions.rounds(id);
     const adjustments = ledger.records.adjustments(id, { limit: 1_000_000 }).reverse();
+    // A longer list would have the whole session refused: the first to go are those who left the room long ago.
+    const others = [...formerDancers, ...contestantsAmong(adjustments, rounds)].slice(roster.length - EXPORTED_DANCERS);
     const allButGifts = {
       format: 1 as const,
       device: hostname(),
       session: { id, roomId, roomName, tiktokAccount, source, startedAt, endedAt },
-      // A longer list would have the whole session refused: the first to go are those who left the room long ago.
-      dancers: [...formerDancers, ...contestantsAmong(adjustments, rounds), ...roster]
-        .map(({ id, name }) => ({ id, name }))
-        .slice(-EXPORTED_DANCERS),
+      dancers: [...roster, ...others].map(({ id, name }) => ({ id, name })),
       rounds: rounds.map(({ config: _, ...round }) => round),
       adjustments,
     };
