@@ -214,7 +214,7 @@ export class LedgerBooking {
        VALUES (:sessionId, :eventId, :at, :userId, :uniqueId, :nickname, :toUserId, :giftId, :giftName,
          :units, :diamondsEach, :pointsEach)`,
       )
-      .run({ eventId, ...gift });
+      .runNamed({ eventId, ...gift });
     return Number(lastInsertRowid);
   }
 }

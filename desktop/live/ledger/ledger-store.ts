@@ -1,8 +1,9 @@
 import type { EventEmitter } from 'node:events';
-import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
 import type { Allocation, LedgerGift } from '../../../common/live/ledger-records.ts';
 import { isDamage } from '../../../common/node/sqlite-damage.ts';
 import { damagedLedger, markDamaged } from './schema.ts';
+import { Statement } from './statement.ts';
 
 /** Both events follow the commit. Whatever a listener throws reaches the caller of the operation; the change stays. */
 export type LedgerEvents = {
@@ -18,7 +19,7 @@ export class LedgerStore {
   /** Milliseconds since the epoch. */
   readonly now: () => number;
   readonly #events: EventEmitter<LedgerEvents>;
-  readonly #statements = new Map<string, StatementSync>();
+  readonly #statements = new Map<string, Statement>();
   #effects: (() => void)[] = [];
   #isDamaged = false;
 
@@ -29,10 +30,10 @@ export class LedgerStore {
   }
 
   /** The prepared statement of a text, made once. */
-  sql(text: string): StatementSync {
+  sql(text: string): Statement {
     let statement = this.#statements.get(text);
     if (!statement) {
-      statement = this.#telling(this.db.prepare(text));
+      statement = new Statement(this.db.prepare(text), (error) => this.#raise(error));
       this.#statements.set(text, statement);
     }
     return statement;
@@ -101,22 +102,11 @@ export class LedgerStore {
     return row && ({ ...row } as Row);
   }
 
-  /** Lets a statement that meets damage say what to do about it, and the next start know. */
-  #telling(statement: StatementSync): StatementSync {
-    for (const name of ['run', 'get', 'all'] as const) {
-      const ask = statement[name];
-      const value = (...values: unknown[]) => {
-        try {
-          return Reflect.apply(ask, statement, values);
-        } catch (error) {
-          if (!isDamage(error)) throw error;
-          this.#isDamaged = true;
-          if (!this.db.isTransaction) markDamaged(this.db);
-          throw damagedLedger(this.db.location(), error);
-        }
-      };
-      Object.defineProperty(statement, name, { value });
-    }
-    return statement;
+  /** Damage says what to do about it, and lets the next start know. */
+  #raise(error: unknown): never {
+    if (!isDamage(error)) throw error;
+    this.#isDamaged = true;
+    if (!this.db.isTransaction) markDamaged(this.db);
+    throw damagedLedger(this.db.location(), error);
   }
 }
