@@ -59,7 +59,7 @@ export const appMessages: readonly Entry[] = [
   ['Phiên không hợp lệ.', 'Invalid session.', '场次无效。'],
   [
     'Sổ quà {0} bị hỏng. Hãy mở lại ứng dụng để ghi quà vào sổ mới. Bản sao lưu nằm trong thư mục sao-luu.',
-    'The gift ledger {0} is damaged. Open the app again to book gifts in a new one. The backups are in the folder sao-luu.',
+    'The gift ledger {0} is damaged. Open the app again to record gifts in a new one. The backups are in the folder sao-luu.',
     '礼物账本 {0} 已损坏。请重新打开应用，礼物将记入新账本。备份位于 sao-luu 文件夹。',
   ],
   [
@@ -69,8 +69,8 @@ export const appMessages: readonly Entry[] = [
   ],
   [
     'Thay đổi chưa chia sẻ của các phòng và danh sách âm thanh đã nhập bị hỏng. Tệp cũ được cất ở {0}. Bản sao imports.json của từng ngày nằm trong {1}.',
-    "The rooms' unshared changes and the list of imported sounds are damaged. The old file was moved to {0}. Each day's copy of imports.json is in {1}.",
-    '房间未共享的更改和已导入声音的列表已损坏。旧文件已移至 {0}。每天的 imports.json 备份位于 {1}。',
+    "The rooms' unshared changes and the list of imported audio are damaged. The old file was moved to {0}. Each day's copy of imports.json is in {1}.",
+    '房间未共享的更改和已导入音频的列表已损坏。旧文件已移至 {0}。每天的 imports.json 备份位于 {1}。',
   ],
   [
     'Dữ liệu mở phòng khi mất mạng bị hỏng và được cất ở {0}. Hãy mở lại mỗi phòng có mật khẩu một lần khi có máy chủ.',
@@ -80,12 +80,12 @@ export const appMessages: readonly Entry[] = [
   [
     'Dữ liệu thống kê của PC bị hỏng và được cất ở {0}. Bản sao lưu nằm trong {1}.',
     "This PC's report data is damaged and was moved to {0}. The backups are in {1}.",
-    '此电脑的统计数据已损坏，已移至 {0}。备份位于 {1}。',
+    '本机的统计数据已损坏，已移至 {0}。备份位于 {1}。',
   ],
   [
     'Không đọc được tệp kết nối {0}: đang dùng các phòng của riêng PC. Hãy đóng ứng dụng rồi chép lại tệp từ bản sao lưu trong {1}, hoặc xóa tệp để kết nối lại.',
-    "The connection file {0} can't be read: the PC's own rooms are in use. Close the app and copy the file back from a backup in {1}, or delete it to connect anew.",
-    '无法读取连接文件 {0}：正在使用此电脑自己的房间。请关闭应用，从 {1} 中的备份复制该文件，或删除它后重新连接。',
+    "The connection file {0} can't be read: the PC's own rooms are in use. Close the app and copy the file back from a backup in {1}, or delete it to connect again.",
+    '无法读取连接文件 {0}：正在使用本机自己的房间。请关闭应用，从 {1} 中的备份复制该文件，或删除它后重新连接。',
   ],
   ['Không đọc được tệp kết nối.', "The connection file can't be read.", '无法读取连接文件。'],
   [

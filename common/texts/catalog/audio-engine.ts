@@ -18,7 +18,7 @@ export const audioEngine: readonly Entry[] = [
   ],
   ['AudioEngine cần hàm loadAsset.', 'AudioEngine needs a loadAsset function.', 'AudioEngine 需要 loadAsset 函数。'],
   ['Bộ phát đã đóng.', 'The player is closed.', '播放器已关闭。'],
-  ['Máy này không hỗ trợ Web Audio.', 'This computer does not support Web Audio.', '此电脑不支持 Web Audio。'],
+  ['Máy này không hỗ trợ Web Audio.', 'This computer does not support Web Audio.', '本机不支持 Web Audio。'],
   [
     'Bộ bảo vệ âm thanh không hoạt động; đã dừng đầu ra. Hãy mở lại app',
     'Output protection is not working; output has stopped. Reopen the app',

@@ -112,7 +112,7 @@ export const mainWindow: readonly Entry[] = [
   [
     'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối lại {1}.',
     "The unshared changes of {0} don't go along to this server. This PC keeps them, and shows them again once you reconnect to {1}.",
-    '{0} 未共享的更改不会转到此服务器。此电脑会保留这些更改，重新连接 {1} 后会再次显示。',
+    '{0} 未共享的更改不会转到此服务器。本机会保留这些更改，重新连接 {1} 后会再次显示。',
   ],
   ['Để lại và kết nối', 'Leave and connect', '留下并连接'],
   ['Máy chủ công ty', 'Company server', '公司服务器'],

@@ -154,7 +154,7 @@ export const panelTournament: readonly Entry[] = [
   ['Bỏ khỏi giải đang chạy?', 'Remove from the running tournament?', '从进行中的比赛移除？'],
   [
     'Đã có lượt thi, có chỗ trong thứ tự lên sân hoặc trong danh sách đi tiếp: {0}. Bỏ đi là mất điểm trong giải này, thêm lại cũng không lấy lại được.',
-    'With a turn, a place in the running order or among those who advance: {0}. Points in this tournament are lost for good, even if the contestant is added again.',
+    'Already in this tournament (a turn, a place in the running order or among those who advance): {0}. Points in this tournament are lost for good, even if the contestant is added again.',
     '已有回合、已在上场顺序或晋级名单中：{0}。移除后本次比赛的分数将永久丢失，重新添加也无法恢复。',
   ],
   ['Bỏ khỏi giải', 'Remove', '移除'],

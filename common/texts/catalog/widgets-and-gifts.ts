@@ -169,11 +169,11 @@ export const widgetsAndGifts: readonly Entry[] = [
   [
     'Widget đi qua máy chủ công ty mà PC này đang kết nối.',
     'Widgets go through the company server that this PC is connected to.',
-    '挂件通过此电脑所连接的公司服务器传输。',
+    '挂件通过本机所连接的公司服务器传输。',
   ],
   ['Đã tắt máy chủ widget.', 'Widget server turned off.', '挂件服务器已关闭。'],
   ['Máy chủ widget chưa nhận: {0}', 'Widgets not sent: {0}', '挂件未送达：{0}'],
-  ['Máy chủ này không nhận widget.', "This server doesn't take widgets.", '此服务器不接收挂件。'],
+  ['Máy chủ này không nhận widget.', "This server doesn't accept widgets.", '此服务器不接收挂件。'],
   ['LIVE Studio còn thiếu ảnh: {0}', 'Pictures missing in LIVE Studio: {0}', 'LIVE Studio 缺少图片：{0}'],
   [
     'Không đọc được khóa đã lưu của máy chủ widget. Hãy nhập lại khóa.',
@@ -193,7 +193,7 @@ export const widgetsAndGifts: readonly Entry[] = [
   [
     'Đám mây Tolvrin không biết phòng này. Hãy kiểm tra tài khoản TikTok của phòng.',
     "Tolvrin Cloud doesn't know this room. Check the room's TikTok account.",
-    'Tolvrin 云端不认识此房间，请检查房间的 TikTok 账号。',
+    'Tolvrin 云端找不到此房间，请检查房间的 TikTok 账号。',
   ],
   [
     'Đang lấy liên kết LIVE Studio từ máy chủ…',
