@@ -12,6 +12,8 @@ import { contestantsAmong } from './round-leaders.ts';
 
 /** A session that ended longer ago, and was uploaded, is not looked at again after a start. */
 const RECHECK_MS = 7 * 86_400_000;
+/** How often a server is asked for what it has: some 40 bytes a session. */
+const ASK_MS = 3_600_000;
 
 /** Keeps the servers' copies of every real session up to date. The room never waits for it. */
 export class SessionSync {
@@ -21,8 +23,9 @@ export class SessionSync {
   readonly #dirty = new Set<string>();
   #sending: string | null = null;
   readonly #servers: ReportServers;
-  /** The present one, until it has told what it has. */
-  #unasked: ReportServer | null = null;
+  #present: ReportServer | null = null;
+  /** When the present one is next asked for what it has. */
+  #askAt = 0;
   #isRunning = false;
   #debounceMs = 0;
   #lastRun: Omit<SyncStatus, 'pending'> = { state: 'off' };
@@ -59,7 +62,8 @@ export class SessionSync {
   changeServer(server: ReportServer): void {
     const { ledger, timers } = this.#core;
     this.#servers.add(server);
-    this.#unasked = server;
+    this.#present = server;
+    this.#askAt = timers.now();
     const uploads = this.#uploads();
     for (const { id, simulated, endedAt } of ledger.sessions.allSessions()) {
       const isSettled = id in uploads && endedAt !== null && timers.now() - endedAt >= RECHECK_MS;
@@ -138,7 +142,9 @@ export class SessionSync {
     let problem: string | null = null;
     for (const server of new Set(owners.values())) {
       try {
-        if (server === this.#unasked) await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
+        if (server === this.#present && this.#core.timers.now() >= this.#askAt) {
+          await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
+        }
         for (const sessionId of [...this.#dirty]) {
           if (ownerOf(sessionId) === server && (await this.#send(server, sessionId))) sent++;
         }
@@ -160,7 +166,7 @@ export class SessionSync {
   async #markLost(server: ReportServer, isItsOwn: (sessionId: string) => boolean): Promise<void> {
     const known = Object.keys(this.#uploads()).filter(isItsOwn);
     const copies = await server.copies(known);
-    if (server === this.#unasked) this.#unasked = null;
+    if (server === this.#present) this.#askAt = this.#core.timers.now() + ASK_MS;
     if (!copies || !this.#isRunning) return;
     const held = new Map(copies.map((copy) => [copy.id, copy]));
     const lost = known.filter((sessionId) => {
