@@ -79,7 +79,7 @@ test("the owner's page and the backup hold what the ledger holds, to the last di
   );
 
   const backup = await makeFolder(t);
-  await copyKeptFiles(profile, backup);
+  await copyKeptFiles(profile, backup, backup);
   const copy = createLiveStore(join(backup, 'local-server'));
   const kept = copy.session(id);
   copy.close();
