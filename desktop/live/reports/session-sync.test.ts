@@ -77,14 +77,16 @@ test('real sessions go once when they have changed: within a minute, and ten qui
   assert.equal(uploads.length, 3);
 
   // A new name changes both exports, but a session that was sent long ago is not looked at again.
-  pc.restart();
   const unsent = open('phong');
+  send(unsent);
+  await pc.live.sync.syncNow();
   end(unsent);
+  pc.restart();
   pc.live.rooms.setRoomConfig('phong', { roomName: 'Tên mới' });
   pc.timers.sleep(8 * 86_400_000);
   await start();
   assert.deepEqual(
-    uploads.slice(3).map(({ session }) => [session.id, session.roomName]),
+    uploads.slice(4).map(({ session }) => [session.id, session.roomName]),
     [[unsent, 'Tên mới']],
   );
 });
@@ -112,14 +114,16 @@ test('a session that is always refused holds up no other', async (t) => {
   );
 });
 
-test('a live that ends during its upload is sent again', async (t) => {
+test('a live that ends during its upload is sent again, if need be with the next start', async (t) => {
   const { pc, uploads, open, end, start } = syncedLive(t);
   open('phong');
   assert.equal((await start((id) => uploads.length === 0 && end(id))).pending, 1);
-  await pc.live.sync.syncNow();
+  pc.restart();
+  pc.timers.sleep(8 * 86_400_000);
+  await start();
   assert.deepEqual(
-    uploads.map(({ session }) => session.endedAt),
-    [null, pc.timers.now()],
+    uploads.map(({ session }) => session.endedAt !== null),
+    [false, true],
   );
 });
 
@@ -153,7 +157,8 @@ test('a live goes whole to the server that has its room, whichever the PC works 
   await pc.live.sync.startSync(company);
   finish(first);
   pc.live.sync.changeServer(next);
-  assert.equal((await pc.live.sync.syncNow()).pending, 0);
+  await pc.live.sync.syncNow();
+  assert.equal(company.held.get(first)?.gifts, 1);
 
   const later = [open('phong'), open('xoa')];
   for (const id of later) send(id);
