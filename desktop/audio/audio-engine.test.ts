@@ -361,15 +361,16 @@ test('music: ends, waits, repeats and gives way to newer music', async () => {
   ]);
 });
 
-test('music that is lined up begins with the end of the present one, unless that gets another end', async () => {
+test('music that is lined up begins with the end of the present one, unless that or the plan changes', async () => {
   const samples = await browser.page.evaluate(async () => {
     const files = { first: page.tone(0.5, () => 0.4), second: page.tone(0.5, () => 0.2) };
-    const studio = new page.VirtualStudio({ seconds: 6, files });
+    const studio = new page.VirtualStudio({ seconds: 9, files });
     const { engine } = studio;
     engine.setMusicVolume(1);
     let goesOn = true;
+    let volume = 1;
     engine.on('musicended', () => {
-      if (goesOn && engine.status.musicAssetId === 'first') void engine.playMusic('second');
+      if (goesOn && engine.status.musicAssetId === 'first') void engine.playMusic('second', { volume });
     });
     const lineUp = async (sec: number) => {
       await studio.until(sec);
@@ -388,7 +389,13 @@ test('music that is lined up begins with the end of the present one, unless that
     await lineUp(4);
     engine.setMusicLoop(true);
     await lineUp(5);
+    volume = 0.5;
+    engine.lineUpMusic('second', { volume });
+    await lineUp(6.5);
     goesOn = false;
+    await studio.until(7.4);
+    await lineUp(7.5);
+    engine.lineUpMusic(undefined);
     return studio.record();
   });
   assert.ok(largestStep(samples) < CLICK);
@@ -396,7 +403,9 @@ test('music that is lined up begins with the end of the present one, unless that
   assert.deepEqual(levelsAt(samples, [1.89, 1.95, 2.03, 2.09, 2.15, 2.5]), [0.4, 0, 0.4, 0.4, 0.2, 0.2]);
   assert.deepEqual(levelsAt(samples, [3.39, 3.6, 3.8]), [0.4, 0.4, 0.2]);
   assert.deepEqual(levelsAt(samples, [4.39, 4.6, 4.9]), [0.4, 0.4, 0.4]);
-  assert.deepEqual(levelsAt(samples, [5.49, 5.6, 5.9]), [0.4, 0, 0]);
+  assert.deepEqual(levelsAt(samples, [5.49, 5.51, 5.9]), [0.4, 0.1, 0.1]);
+  // What nobody asks for in that moment falls silent, and what was called off is never heard.
+  assert.deepEqual(levelsAt(samples, [6.99, 7.1, 7.99, 8.01]), [0.4, 0, 0.4, 0]);
 });
 
 test('files are decoded once and the last 24 are kept', async () => {

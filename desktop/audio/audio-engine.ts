@@ -112,6 +112,7 @@ export class AudioEngine extends EventTarget {
     const host: VoiceHost = {
       unlock: () => this.unlock(),
       bufferFor: (assetId) => this.#files.get(assetId),
+      lendBuffer: (assetId) => this.#files.lend(assetId),
       reportStatus: () => this.#reportStatus(),
       reportError: (prefix, cause, assetId) => this.#reportError(prefix, cause, assetId),
     };
@@ -196,7 +197,12 @@ export class AudioEngine extends EventTarget {
 
   /** Whether a file named there last can't be decoded, as far as it was tried. */
   isBroken(assetId: string): boolean {
-    return this.#files.isBroken(assetId);
+    return this.#files.failureOf(assetId) !== undefined;
+  }
+
+  /** Tells the user of broken music that others have been played in place of. */
+  reportBrokenMusic(assetId: string): void {
+    this.#reportError('Không phát được nhạc', this.#files.failureOf(assetId), assetId);
   }
 
   pauseEffects(): void {
@@ -232,11 +238,12 @@ export class AudioEngine extends EventTarget {
   }
 
   /**
-   * Has music begin with the very end of the present one, for a `playMusic` in the event `musicended` to go on with. Any
-   * other change of the music calls it off. Tells no failure.
+   * Has music begin with the very end of the present one, for a `playMusic` in the event `musicended` to go on with, in
+   * place of what was lined up before; undefined for none. Its file is held until then, so name it late. Tells no failure.
    */
-  lineUpMusic(assetId: string, options: PlaybackOptions = {}): void {
-    void this.#music.lineUp(assetId, options).catch(() => {});
+  lineUpMusic(assetId: string | undefined, options: PlaybackOptions = {}): void {
+    if (assetId === undefined) this.#music.callOffNext();
+    else void this.#music.lineUp(assetId, options).catch(() => {});
   }
 
   pauseMusic(): void {

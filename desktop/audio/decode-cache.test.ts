@@ -31,7 +31,7 @@ test('files are prepared one at a time, behind what was asked for, and a lost on
 });
 
 test('a more urgent file finds its room among those prepared before it, and a broken one is known', async () => {
-  const { steps, broken } = await run(async () => {
+  const { steps, failures } = await run(async () => {
     const { cache, settled } = page.openCache();
     const prepare = (...ids: string[]) => {
       cache.prepare(ids);
@@ -40,13 +40,13 @@ test('a more urgent file finds its room among those prepared before it, and a br
     const steps = [await prepare('a:80', 'b:80'), await prepare('lost', 'song:90', 'a:80', 'b:80')];
     await cache.get('song:90');
     await cache.get('a:80');
-    const broken = ['lost', 'song:90'].map((id) => cache.isBroken(id));
+    const failures = ['lost', 'song:90'].map((id) => cache.failureOf(id));
     // Once the song is over, there is room for all again.
     await cache.get('pad:80');
-    return { steps: [...steps, await settled(), await prepare('a:80', 'b:80')], broken };
+    return { steps: [...steps, await settled(), await prepare('a:80', 'b:80')], failures: failures.map(String) };
   });
   assert.deepEqual(steps, [['a:80', 'b:80'], ['lost', 'song:90'], ['pad:80'], ['b:80']]);
-  assert.deepEqual(broken, [true, false]);
+  assert.deepEqual(failures, ['Error: Không có tệp.', 'undefined']);
 });
 
 test('prepared files take two thirds of the cache at most, and give way last', async () => {

@@ -8,8 +8,6 @@ const MAX_CACHE_BYTES = 256 * 1024 * 1024;
 const MAX_PREPARED_ITEMS = (MAX_CACHE_ITEMS * 2) / 3;
 const MAX_PREPARED_BYTES = (MAX_CACHE_BYTES * 2) / 3;
 const BYTES_PER_SAMPLE = 4;
-/** The size of a file for which no room would be enough. */
-const BROKEN = Number.POSITIVE_INFINITY;
 /** Less than this holds nothing that long, and short sounds are not to wait for a second look at them. */
 const MIN_LONG_FILE_BYTES = 1024 * 1024;
 
@@ -25,8 +23,10 @@ export class DecodeCache {
   readonly #decoding = new Map<string, Promise<AudioBuffer>>();
   /** What is to be decoded beforehand, the most urgent first. */
   #wanted: readonly string[] = [];
-  /** The bytes that each file takes decoded, as far as known; infinitely many for a wanted one that failed. */
+  /** The bytes that each file takes decoded, as far as known. */
   readonly #sizes = new Map<string, number>();
+  /** Why wanted files can't be decoded. */
+  readonly #failures = new Map<string, unknown>();
   #preparing = false;
   #closed = false;
 
@@ -37,16 +37,15 @@ export class DecodeCache {
 
   /** The decoded file; shared, so nobody may change it. */
   async get(assetId: string): Promise<AudioBuffer> {
-    if (!assetId) throw new Error('Chưa chọn tệp âm thanh.');
-    const known = this.#decoded.get(assetId);
-    if (known) {
-      this.#decoded.delete(assetId);
-      this.#decoded.set(assetId, known);
-      return known;
-    }
-    const buffer = await this.#decodeOnce(assetId);
+    const buffer = await this.lend(assetId);
     this.#keep(assetId, buffer);
     return buffer;
+  }
+
+  /** The same for whoever holds on to it himself: nothing that is kept ready makes room for it. */
+  async lend(assetId: string): Promise<AudioBuffer> {
+    if (!assetId) throw new Error('Chưa chọn tệp âm thanh.');
+    return this.#decoded.get(assetId) ?? this.#decodeOnce(assetId);
   }
 
   /**
@@ -55,13 +54,13 @@ export class DecodeCache {
    */
   prepare(assetIds: readonly string[]): void {
     this.#wanted = [...new Set(assetIds)];
-    for (const [id, bytes] of this.#sizes) if (bytes === BROKEN && !this.#wanted.includes(id)) this.#sizes.delete(id);
+    for (const id of this.#failures.keys()) if (!this.#wanted.includes(id)) this.#failures.delete(id);
     if (!this.#preparing) void this.#prepareWanted();
   }
 
-  /** Whether a file that is to be prepared has failed. */
-  isBroken(assetId: string): boolean {
-    return this.#sizes.get(assetId) === BROKEN;
+  /** Why a file that is to be prepared can't be decoded; undefined as long as it may be. */
+  failureOf(assetId: string): unknown {
+    return this.#failures.get(assetId);
   }
 
   close(): void {
@@ -80,10 +79,7 @@ export class DecodeCache {
       }
       const assetId = this.#prepared().find((id) => !this.#decoded.has(id));
       if (assetId === undefined) break;
-      const buffer = await this.#decodeOnce(assetId).catch(() => undefined);
-      if (!this.#wanted.includes(assetId)) continue;
-      if (!buffer) this.#sizes.set(assetId, BROKEN);
-      else if (this.#prepared().includes(assetId)) this.#keep(assetId, buffer);
+      await this.#decodeOnce(assetId).catch(() => {});
     }
     this.#preparing = false;
   }
@@ -94,7 +90,7 @@ export class DecodeCache {
     let bytes = 0;
     return this.#wanted.filter((id) => {
       const size = this.#sizes.get(id) ?? 0;
-      if (items === MAX_PREPARED_ITEMS || bytes + size > MAX_PREPARED_BYTES) return false;
+      if (this.#failures.has(id) || items === MAX_PREPARED_ITEMS || bytes + size > MAX_PREPARED_BYTES) return false;
       items += 1;
       bytes += size;
       return true;
@@ -102,9 +98,24 @@ export class DecodeCache {
   }
 
   #decodeOnce(assetId: string): Promise<AudioBuffer> {
-    const decoding = this.#decoding.get(assetId) ?? this.#decode(assetId).finally(() => this.#decoding.delete(assetId));
+    const decoding = this.#decoding.get(assetId) ?? this.#decodeAnew(assetId);
     this.#decoding.set(assetId, decoding);
     return decoding;
+  }
+
+  /** Whoever has asked for it: what is to be prepared stays, as far as there is room. */
+  async #decodeAnew(assetId: string): Promise<AudioBuffer> {
+    try {
+      const buffer = await this.#decode(assetId);
+      this.#failures.delete(assetId);
+      if (this.#prepared().includes(assetId)) this.#keep(assetId, buffer);
+      return buffer;
+    } catch (cause) {
+      if (this.#wanted.includes(assetId)) this.#failures.set(assetId, cause);
+      throw cause;
+    } finally {
+      this.#decoding.delete(assetId);
+    }
   }
 
   async #decode(assetId: string): Promise<AudioBuffer> {

@@ -1,6 +1,7 @@
 import { ClickFreeLoop } from './click-free-loop.ts';
 import {
   type CheckedPlayback,
+  isSamePlayback,
   type PlaybackOptions,
   type PlaybackSegment,
   playbackOptions,
@@ -32,6 +33,16 @@ interface Sound {
   segment: PlaybackSegment;
 }
 
+/** Music that begins by itself at the end of the present one. */
+interface NextMusic {
+  readonly assetId: string;
+  readonly options: CheckedPlayback;
+  /** Undefined while it loads. */
+  sound?: Sound;
+  /** Only while the present music plays, and has an end. */
+  sounding?: SoundingVoice | undefined;
+}
+
 /** The one piece of music that plays, waits or loads. */
 export class MusicVoice {
   readonly #host: VoiceHost;
@@ -48,8 +59,8 @@ export class MusicVoice {
   readonly #clickFreeLoop = new ClickFreeLoop();
   #sound: Sound | undefined;
   #sounding: SoundingVoice | undefined;
-  /** Music that begins by itself at the end of the present one. It stays when it is asked for in that moment. */
-  #next: { assetId: string; sound: Sound; sounding: SoundingVoice } | undefined;
+  /** What is lined up. It stays when it is asked for in the moment in which it begins. */
+  #next: NextMusic | undefined;
   /** Where it starts next, in source seconds from the trim start. */
   #offset = 0;
   /** Source seconds heard since the start or the last seek. Unlike the offset it doesn't wrap, so a loop fades in once. */
@@ -82,21 +93,22 @@ export class MusicVoice {
     } catch (cause) {
       return this.#host.reportError('Không phát được nhạc', cause);
     }
-    const begun = this.#sounding || this.#next?.assetId !== assetId ? undefined : this.#next;
-    if (begun) this.#next = undefined;
+    const linedUp = this.#next?.assetId === assetId ? this.#next : undefined;
+    const hasBegun = !this.#sounding && linedUp?.sounding && isSamePlayback(linedUp.options, checked);
+    if (hasBegun) this.#next = undefined;
     this.#forget();
     const generation = this.#generation;
     this.#assetId = assetId;
     this.#intent = 'playing';
     this.#options = checked;
     this.#loop = Boolean(options.loop);
-    if (begun) {
-      this.#sound = begun.sound;
-      this.#sounding = begun.sounding;
+    if (hasBegun) {
+      this.#sound = linedUp.sound;
+      this.#sounding = linedUp.sounding;
       this.#state = 'playing';
     }
     this.#host.reportStatus();
-    if (begun) return true;
+    if (hasBegun) return true;
 
     try {
       const unlocked = await this.#host.unlock();
@@ -105,7 +117,7 @@ export class MusicVoice {
         this.stop();
         return false;
       }
-      const buffer = await this.#host.bufferFor(assetId);
+      const buffer = linedUp?.sound?.buffer ?? (await this.#host.bufferFor(assetId));
       if (generation !== this.#generation) return false;
       const segment = playbackSegment(buffer.duration, checked);
       this.#sound = { buffer, segment };
@@ -122,16 +134,22 @@ export class MusicVoice {
     }
   }
 
-  /** Rejects when the file can't be played. */
+  /** Does nothing when the same is lined up already, or has failed to be. Rejects when the file can't be played. */
   async lineUp(assetId: string, options: PlaybackOptions): Promise<void> {
-    const present = this.#sounding;
     const checked = playbackOptions(options);
-    const buffer = await this.#host.bufferFor(assetId);
-    // What was changed meanwhile has another end, or none.
-    if (!present || present !== this.#sounding || this.#loop || this.#next) return;
-    const sound = { buffer, segment: playbackSegment(buffer.duration, checked) };
-    const start = { ...sound, options: checked, offset: 0, heard: 0, notBefore: present.endsAt };
-    this.#next = { assetId, sound, sounding: this.#voice(start) };
+    const before = this.#next?.assetId === assetId ? this.#next : undefined;
+    if (before && isSamePlayback(before.options, checked)) return;
+    this.callOffNext();
+    const next: NextMusic = { assetId, options: checked };
+    this.#next = next;
+    const buffer = before?.sound?.buffer ?? (await this.#host.lendBuffer(assetId));
+    next.sound = { buffer, segment: playbackSegment(buffer.duration, checked) };
+    this.#joinNext();
+  }
+
+  callOffNext(): void {
+    this.#next?.sounding?.stop();
+    this.#next = undefined;
   }
 
   pause(): void {
@@ -216,6 +234,15 @@ export class MusicVoice {
       : undefined;
     this.#sounding = this.#voice({ ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop });
     this.#state = 'playing';
+    this.#joinNext();
+  }
+
+  /** Has the next music begin where the present one ends, as soon as both are known. */
+  #joinNext(): void {
+    const next = this.#next;
+    if (!next?.sound || next.sounding || !this.#sounding || this.#loop) return;
+    const { sound, options } = next;
+    next.sounding = this.#voice({ ...sound, options, offset: 0, heard: 0, notBefore: this.#sounding.endsAt });
   }
 
   #voice(start: VoiceStart): SoundingVoice {
@@ -228,7 +255,7 @@ export class MusicVoice {
       this.#state = 'stopped';
       // Before the status: ducking must not let go between two songs.
       this.#onEnded();
-      this.#callOffNext();
+      if (this.#intent === 'stopped') this.callOffNext();
       this.#host.reportStatus();
     });
     return voice;
@@ -236,7 +263,10 @@ export class MusicVoice {
 
   /** Silences the music and remembers where it was. */
   #halt(): void {
-    this.#callOffNext();
+    if (this.#next) {
+      this.#next.sounding?.stop();
+      this.#next.sounding = undefined;
+    }
     if (!this.#sounding) return;
     const elapsedSec = this.#sounding.stop();
     this.#sounding = undefined;
@@ -244,14 +274,10 @@ export class MusicVoice {
     this.#offset = this.#positionAfter(elapsedSec);
   }
 
-  #callOffNext(): void {
-    this.#next?.sounding.stop();
-    this.#next = undefined;
-  }
-
   /** Leaves nothing of the music but its options. */
   #forget(): void {
     this.#generation++;
+    this.callOffNext();
     this.#halt();
     this.#assetId = null;
     this.#sound = undefined;

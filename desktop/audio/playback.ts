@@ -49,6 +49,11 @@ export function playbackOptions(options: PlaybackOptions): CheckedPlayback {
   return { volume: audioVolume(options.volume), playbackRate, trimStart, trimEnd, fadeInMs };
 }
 
+export function isSamePlayback(one: CheckedPlayback, other: CheckedPlayback): boolean {
+  // Both have come from `playbackOptions`, with their members in its order.
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
 export function playbackSegment(fileDuration: number, { trimStart, trimEnd }: CheckedPlayback): PlaybackSegment {
   const end = Math.min(trimEnd ?? fileDuration, fileDuration);
   if ((trimEnd ?? 0) > fileDuration + TRIM_TOLERANCE_SEC || end <= trimStart) {

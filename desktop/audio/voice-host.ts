@@ -4,6 +4,8 @@ export interface VoiceHost {
   unlock(): Promise<boolean>;
   /** The decoded file, shared by all who play it. */
   bufferFor(assetId: string): Promise<AudioBuffer>;
+  /** The same for a voice that will hold it for long before it sounds. */
+  lendBuffer(assetId: string): Promise<AudioBuffer>;
   /** Tells the page what has changed, and lets ducking follow it. */
   reportStatus(): void;
   /** Answers false, the result of the operation that failed. `assetId`: the file at fault, which is named. */

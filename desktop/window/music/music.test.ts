@@ -79,6 +79,38 @@ test('the next song is ready before the present one ends, and one that another P
   await playing(window, 'D');
 });
 
+test('the next song that can play begins with the end of the present one, however late the list changes', async () => {
+  const window = await openPlaylist(['A', 'broken', 'C', 'D']);
+  await window.uncheck('#music-loop');
+  await window.evaluate(() => {
+    const { A, C, D } = page.fake.data.rooms[0]!.trackSettings;
+    [A!.trimEnd, C!.trimEnd, D!.trimEnd] = [5, 20, 30];
+    page.fake.push();
+    // When each source begins, by the seconds that it plays.
+    const starts: Record<number, number> = {};
+    const { start } = AudioBufferSourceNode.prototype;
+    AudioBufferSourceNode.prototype.start = function (this: AudioBufferSourceNode, when = 0, offset = 0, length = 0) {
+      start.call(this, when, offset, length);
+      starts[length] = when;
+    };
+    Object.assign(globalThis, { starts });
+  });
+  const startOf = async (seconds: number) =>
+    (
+      await window.waitForFunction((length) => (globalThis as unknown as { starts: number[] }).starts[length], seconds)
+    ).jsonValue();
+  await window.click(`${row('A')} [data-action="play"]`);
+  const end = (await startOf(5))! + 5;
+  assert.ok(Math.abs((await startOf(20))! - end) < 0.001);
+  await window.evaluate(() => {
+    page.fake.data.rooms[0]!.playlist = ['A', 'broken', 'D'];
+    page.fake.push();
+  });
+  assert.ok(Math.abs((await startOf(30))! - end) < 0.001);
+  await playing(window, 'D');
+  assert.match((await window.textContent('#toast.error')) ?? '', /^Không phát được nhạc “broken\.mp3”: /);
+});
+
 test('the music goes on after a song that another PC takes off the list while it plays', async () => {
   const window = await openPlaylist(['A', 'B', 'C', 'D']);
   await window.uncheck('#music-loop');

@@ -47,11 +47,12 @@ const gapsMs = await window.evaluate(async (mp3) => {
     await sleep(1000);
     play.click();
     for (let waitedMs = 0; decoded <= song && waitedMs < 60_000; waitedMs += 50) await sleep(50);
+    const { length } = heard;
     play.click();
-    await sleep(1000);
-    const last = heard.at(-1)!;
-    while (heard.at(-1) === last) await sleep(50);
-    gaps.push((heard.at(-1)!.from - last.to) * 1000);
+    while (heard.length < length + 2) await sleep(50);
+    const [present, next] = heard.slice(length);
+    gaps.push((next!.from - present!.to) * 1000);
+    await sleep((present!.to - present!.from) * 1000);
   }
   return gaps;
 }, noiseMp3(240).toString('base64'));

@@ -11,10 +11,8 @@ import { musicState } from './music-state.ts';
 import type { Transport } from './transport.ts';
 import type { Wishes } from './wishes.ts';
 
-/** When the next song becomes more urgent than what the MC may pick. A long one takes some seconds to decode. */
-const SOON_SEC = 30;
-/** So long before the end of a song the next is lined up behind it. */
-const LEAD_SEC = 0.5;
+/** So long before the end of a song the next is lined up behind it. One of twelve minutes takes many seconds to decode. */
+const LEAD_SEC = 30;
 
 /** Plays the room's background music: one track after another, or the same one round and round. */
 export class Playlist implements Area {
@@ -72,12 +70,10 @@ export class Playlist implements Area {
   /** Has the next song ready while one plays, and lets it follow without a gap. */
   follow({ musicState: state, currentTime, duration, musicPlaybackRate }: AudioStatus): void {
     const song = state === 'stopped' ? [] : this.#upNext();
-    const leftSec = (duration - currentTime) / musicPlaybackRate;
-    const isSoon = leftSec < SOON_SEC;
-    if (this.#isOtherOutlook(isSoon, ...song)) this.#wishes.want({ song, songSoon: isSoon ? song : [] });
-    const [next] = song;
-    if (state !== 'playing' || leftSec > LEAD_SEC || !next || this.#desk.engine.isBroken(next)) return;
-    this.#desk.engine.lineUpMusic(next, this.#optionsOf(next));
+    if (this.#isOtherOutlook(...song)) this.#wishes.want({ song });
+    const isSoon = (duration - currentTime) / musicPlaybackRate < LEAD_SEC;
+    const next = isSoon ? song.at(-1) : undefined;
+    this.#desk.engine.lineUpMusic(next, next ? this.#optionsOf(next) : undefined);
   }
 
   leave(): void {
@@ -173,14 +169,16 @@ export class Playlist implements Area {
   /** Plays the track after the one that has ended. One that can't be played is passed over: nobody may be there to see. */
   async #playOn(): Promise<void> {
     const { engine } = this.#desk;
-    const [next] = this.#following;
+    const broken = this.#upNext();
+    const next = broken.pop();
     if (!next) return;
+    for (const id of broken) engine.reportBrokenMusic(id);
     // Music that the MC stops or replaces while it loads answers the same, but without an error.
     let isBroken = false;
     const stopHearing = engine.on('error', () => {
       isBroken = true;
     });
-    const plays = await this.#start(next.id);
+    const plays = await this.#start(next);
     stopHearing();
     if (!plays && isBroken && engine.hasOutput) await this.#playOn();
   }
@@ -190,7 +188,7 @@ export class Playlist implements Area {
     return this.#desk.state.roomLocked() || this.#transport.previews === 'music' || this.loops ? [] : this.#after;
   }
 
-  /** The next track, and after one that can't be decoded the one that will play in its place. */
+  /** The track that will play next, behind those before it that can't be decoded. */
   #upNext(): string[] {
     const ids: string[] = [];
     for (const { id } of this.#following) {

@@ -4,8 +4,6 @@ import type { AudioEngine } from '../../audio/audio-engine.ts';
 const OCCASIONS = [
   /** The gift sounds, and the Dancers whose turn is coming. */
   'turn',
-  /** The next song, while the present one comes to its end. */
-  'songSoon',
   /** The songs from which the MC picks a big gift's performance. */
   'performance',
   'song',
