@@ -246,6 +246,11 @@ export class AudioEngine extends EventTarget {
     else void this.#music.lineUp(assetId, options).catch(() => {});
   }
 
+  /** The file of the present music goes by another id from now on. */
+  renameMusic(from: string, to: string): void {
+    this.#music.rename(from, to);
+  }
+
   pauseMusic(): void {
     this.#music.pause();
   }

@@ -152,6 +152,10 @@ export class MusicVoice {
     this.#next = undefined;
   }
 
+  rename(from: string, to: string): void {
+    if (this.#assetId === from) this.#assetId = to;
+  }
+
   pause(): void {
     if (this.#intent === 'stopped') return;
     this.#halt();

@@ -129,6 +129,31 @@ test('the music goes on after a song that another PC takes off the list while it
   await playing(window, 'D');
 });
 
+test('the music goes on after a share, which gives imported songs other ids', async () => {
+  const window = await openPlaylist(['A', 'B', 'C']);
+  await window.uncheck('#music-loop');
+  await window.evaluate(() => {
+    const { B, C } = page.fake.data.rooms[0]!.trackSettings;
+    B!.trimEnd = 3;
+    C!.trimEnd = 30;
+    page.fake.push();
+  });
+  await window.click(`${row('B')} [data-action="play"]`);
+  await playing(window, 'B');
+  await window.evaluate(() => {
+    const { data } = page.fake;
+    const room = data.rooms[0]!;
+    for (const id of room.playlist) {
+      data.assets.push({ ...data.assets.find((asset) => asset.id === id)!, id: `shared-${id}` });
+      room.trackSettings[`shared-${id}`] = room.trackSettings[id]!;
+    }
+    room.playlist = room.playlist.map((id) => `shared-${id}`);
+    page.fake.push();
+  });
+  await playing(window, 'shared-B');
+  await playing(window, 'shared-C');
+});
+
 test('tracks are put in order and taken off; one that plays falls silent', async () => {
   const window = await openPlaylist();
   await window.click(`${row('B')} [data-action="up"]`);

@@ -60,9 +60,11 @@ export class Playlist implements Area {
   draw(room: Room | undefined): void {
     const { assets } = this.#desk.state.data;
     if (!this.#isOtherList(room?.playlist, assets)) return;
+    const before = this.#tracks;
     const files = new Map(assets.map((asset) => [asset.id, asset]));
     // An entry whose file is gone is passed over, and a file that stands twice would catch "next" in a circle.
     this.#tracks = [...new Set(room?.playlist)].flatMap((id) => files.get(id) ?? []);
+    this.#followShare(before);
     const place = this.#placeOf(this.#activeId);
     this.#after = place < 0 ? this.#after.filter(({ id }) => this.#placeOf(id) >= 0) : this.#tracks.slice(place + 1);
   }
@@ -151,6 +153,19 @@ export class Playlist implements Area {
   takeReplacement(from: string, to: string): void {
     if (this.#activeId === from) this.#activeId = to;
     if (this.#chosenId === from) this.#chosenId = to;
+  }
+
+  /** When the room is shared, the songs that only this PC had get the server's ids. */
+  #followShare(before: readonly Asset[]): void {
+    const added = this.#tracks.filter(({ id }) => !before.some((track) => track.id === id));
+    for (const { id, name, size } of before) {
+      if (this.#placeOf(id) >= 0) continue;
+      const place = added.findIndex((track) => track.name === name && track.size === size);
+      const [shared] = place < 0 ? [] : added.splice(place, 1);
+      if (!shared) continue;
+      this.takeReplacement(id, shared.id);
+      this.#desk.engine.renameMusic(id, shared.id);
+    }
   }
 
   #select(id: string): void {
