@@ -7,6 +7,9 @@
 export const SERVER_ROOM_CHANGED =
   'Cấu hình máy chủ đã thay đổi. Bản lưu trên PC vẫn được giữ; đối chiếu trước khi chia sẻ lại.';
 
+/** Refuses to share a room that the server no longer has. */
+export const SERVER_ROOM_DELETED = 'Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.';
+
 /** The address that a company server on the local network would have. */
 export const SERVER_ADDRESS_EXAMPLE = 'http://192.168.1.10:8787';
 

@@ -111,6 +111,11 @@ export const mainProcess: readonly Entry[] = [
     '房间没有需要共享的本地更改。',
   ],
   [
+    'Phòng đã được sửa trên máy chủ, còn PC này giữ những thay đổi chưa chia sẻ. Bấm “Chia sẻ cấu hình phòng” để chọn.',
+    'This room was edited on the server, and this PC keeps changes that are not shared yet. Press “Share room configuration” to choose.',
+    '该房间已在服务器上被修改，而本机保留着尚未共享的更改。请点击“共享房间配置”进行选择。',
+  ],
+  [
     'Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.',
     'The room was deleted on the server. The copy on this PC is kept.',
     '房间已在服务器上删除。本机副本会保留。',

@@ -50,6 +50,12 @@ export const soundPages: readonly Entry[] = [
     '该房间已在服务器上被修改。要获取服务器上的版本，并放弃仅保存在本机的更改吗？',
   ],
   ['Lấy phòng từ máy chủ', "Get the server's version", '获取服务器版本'],
+  [
+    'Phòng đã bị xóa trên máy chủ. Bỏ cả bản lưu của phòng trên PC này?',
+    "This room was deleted on the server. Remove this PC's copy, too?",
+    '该房间已在服务器上删除。也要移除本机上的副本吗？',
+  ],
+  ['Bỏ phòng', 'Remove room', '移除房间'],
   ['Thay âm trong ô', "Replace the pad's audio", '替换按钮音频'],
   ['Thay âm', 'Replace', '替换'],
   [

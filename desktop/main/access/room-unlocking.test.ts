@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { type Company, makeFolder, startCompany } from '../testing/pc.ts';
 
@@ -41,6 +43,32 @@ test('a protected room is empty and silent until its password opens it', async (
   assert.equal((await pc.unlocking.lock(id)).unlocked, false);
   assert.equal((await pc.sync.state()).rooms[0]?.locked, true);
   await assert.rejects(pc.audio.loadAsset(sound), closed);
+});
+
+test('a room isn’t open before its content is known, and keeps what is known of it', async (t) => {
+  const company = await startCompany(t);
+  const { id, sound, recoveryCode } = await setUp(company, await makeFolder(t));
+  const folder = await makeFolder(t);
+  const pc = await company.openPc(folder);
+  await pc.sync.state();
+  pc.loses = /state$/;
+  await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /Mất kết nối/);
+  await assert.rejects(pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, dancers: [] }), /Phòng đang khóa/);
+  pc.loses = null;
+  // The code is spent, and yet the same press opens the room now.
+  assert.equal((await pc.unlocking.open(id, recoveryCode, { recovery: true })).unlocked, true);
+
+  // A room that was never complete here is told empty while it is locked.
+  await rm(join(company.dataDir, 'media'), { recursive: true });
+  const other = await makeFolder(t);
+  const late = await company.openPc(other);
+  await late.sync.state();
+  await late.unlocking.open(id, PASSWORD, { recovery: false });
+  const restarted = await company.openPc(other);
+  await restarted.sync.syncRoom(restarted.context);
+  restarted.online = false;
+  await restarted.unlocking.open(id, PASSWORD, { recovery: false });
+  assert.deepEqual((await restarted.sync.state()).rooms[0]?.playlist, [sound]);
 });
 
 test('a room opened before opens offline, and the server confirms it once it is back', async (t) => {
@@ -179,6 +207,16 @@ test('a server that was put back has its older password, and only that opens the
   const later = await company.openPc(folder);
   later.online = false;
   assert.equal((await later.unlocking.open(id, PASSWORD, { recovery: false })).version, 2);
+
+  // Nobody sees the second time: the server counts on to where it was before.
+  await first.sync.syncRoom(first.context);
+  await first.unlocking.open(id, PASSWORD, { recovery: false });
+  await first.unlocking.setPassword(id, { password: newer, version: 2 });
+  const unaware = await company.openPc(folder);
+  await unaware.sync.state();
+  await putBack();
+  for (let change = 0; change < 3; change++) await company.upload(`${change}.wav`);
+  assert.equal((await unaware.unlocking.open(id, PASSWORD, { recovery: false })).unlocked, true);
 });
 
 test('with a vault that can’t be used no code is spent and no password set', async (t) => {

@@ -1,5 +1,6 @@
 import type { AccessInfo } from '../../../common/bridge.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import type { RoomAccess } from '../../../common/room/library.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { isUnreachable, neverArrived } from '../connection/server-client.ts';
@@ -47,21 +48,35 @@ export class RoomUnlocking {
     return context.unlocks.run(async () => {
       const assertNotLocked = () => this.#openRooms.assertNotLocked(context, accessGeneration);
       assertNotLocked();
-      const access = accessOf(context, await findRoom(context, roomId));
+      const room = await findRoom(context, roomId);
+      const access = accessOf(context, room);
       // The server takes a code only once: its answer must not be lost here.
       if (recovery) await context.roomVault.assertUsable();
       assertNotLocked();
 
-      const asked = await this.#openRooms.ask(context, roomId, credential, recovery).then(
-        (answer) => ({ answer }),
-        (error: unknown) => ({ error }),
-      );
-      if ('answer' in asked) {
+      // Opened before, while its content could not be fetched: a recovery code would be refused the second time.
+      const isProven = room.locked && context.roomSessions.get(roomId)?.version === access.version;
+      const asked = isProven
+        ? null
+        : await this.#openRooms.ask(context, roomId, credential, recovery).then(
+            (answer) => ({ answer }),
+            (error: unknown) => ({ error }),
+          );
+      if (!asked) {
+        await this.#sync.syncRoom(context, roomId);
+      } else if ('answer' in asked) {
         // The new verifier has no recovery code any more, so the vault must learn first that this one was used.
         if (recovery) await context.roomVault.recover(roomId, credential, access.version).catch(() => {});
+        // An older epoch is that of a server that was put back: the sync takes it over, in all places that know the newer one.
+        if ((accessIn(asked.answer)?.version ?? access.version) < access.version) {
+          await this.#sync.syncRoom(context, roomId);
+        }
         await this.#openRooms.remember(context, roomId, asked.answer, accessGeneration);
         context.network = 'online';
-        await this.#sync.syncRoom(context, roomId).catch(() => {});
+        await this.#sync.syncRoom(context, roomId).catch(async (error) => {
+          // Nobody may work with a room of which only the name is known.
+          if ((await findRoom(context, roomId)).locked) throw error;
+        });
       } else if (access.protected && isForVault(asked.error, recovery)) {
         assertNotLocked();
         await assertKnown(context, roomId, credential, { recovery, version: access.version });
@@ -144,11 +159,16 @@ async function assertKnown(
   throw new Error('Mật khẩu không đúng hoặc phòng chưa được mở và tải về PC này trước đó.');
 }
 
+function accessIn(answer: unknown): RoomAccess | null {
+  const access = isRecord(answer) ? answer.access : null;
+  return isRoomAccess(access) ? access : null;
+}
+
 /** The room was locked while the server changed its password: the change stands, and so does the lock. */
 async function keepEpoch(context: ConnectionContext, roomId: string, answer: unknown): Promise<void> {
-  const access = isRecord(answer) ? answer.access : null;
+  const access = accessIn(answer);
   const known = context.accessCatalog.get(roomId);
-  if (!isRoomAccess(access) || access.version < (known?.version ?? 0)) return;
+  if (!access || access.version < (known?.version ?? 0)) return;
   context.accessCatalog.set(roomId, access);
   await context.library.setRoomAccess(roomId, access);
 }

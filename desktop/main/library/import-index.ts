@@ -23,6 +23,8 @@ export interface OverlayRoom extends ShownRoom {
    * changes can take its place and nothing of anybody else's is lost.
    */
   knownContents?: readonly string[];
+  /** Nothing but the mixer's levels was changed: all the rest of the room follows the server. */
+  levelsOnly?: boolean;
 }
 
 export interface RoomOverlay {

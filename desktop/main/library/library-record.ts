@@ -32,11 +32,9 @@ export interface LibraryCopy {
   state: LibrarySnapshot | null;
   assets: ReadonlyMap<string, AssetRecord>;
   rooms: ReadonlyMap<string, RoomManifest>;
-  /** The server was once put back to an older copy: the version of a room may since stand for two of them. */
-  wasRestored: boolean;
 }
 
-export const EMPTY_COPY: LibraryCopy = { state: null, assets: new Map(), rooms: new Map(), wasRestored: false };
+export const EMPTY_COPY: LibraryCopy = { state: null, assets: new Map(), rooms: new Map() };
 
 /** The newest of the given epochs. At equal versions the protected one counts, so that a tie fails closed. */
 export function latestRoomAccess(...candidates: unknown[]): RoomAccess | null {
@@ -142,7 +140,7 @@ export function validateState(value: unknown): asserts value is LibrarySnapshot 
 
 /** Reads the content of a `state.json` of the current format; a copy that contradicts itself is refused. */
 export function readLibraryCopy(value: Record<string, unknown>): LibraryCopy {
-  const { state, assets, rooms, wasRestored } = value;
+  const { state, assets, rooms } = value;
   if (!isRecord(assets) || !isRecord(rooms)) throw new Error('Bản lưu cục bộ không hợp lệ.');
   if (state !== null) validateState(state);
 
@@ -162,7 +160,7 @@ export function readLibraryCopy(value: Record<string, unknown>): LibraryCopy {
     checkManifest(id, manifest, index);
     return [id, manifest];
   });
-  return { state, assets: index, rooms: new Map(manifests), wasRestored: wasRestored === true };
+  return { state, assets: index, rooms: new Map(manifests) };
 }
 
 function checkManifest(

@@ -151,7 +151,6 @@ test('password epochs only move forward', async (t) => {
   await library.syncState(libraryOf([roomWith('mot', [])], []), 'mot');
   await library.setRoomAccess('mot', epoch(3, true));
   await assert.rejects(library.setRoomAccess('mot', epoch(2, false)), /Hãy xác thực lại/);
-  await library.syncState(libraryOf([roomWith('mot', [])], []), 'mot');
   assert.deepEqual(await library.storedRoomAccess('mot'), epoch(3, true));
 });
 

@@ -5,7 +5,7 @@ import { errorMessage } from '../../../common/error-message.ts';
 import { HttpError } from '../../../common/http-error.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { Asset, LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/room/library.ts';
-import type { Bytes } from '../bytes.ts';
+import { type Bytes, sha256Of } from '../bytes.ts';
 import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
 import { clashInCase, validId } from './ids.ts';
 import {
@@ -98,6 +98,12 @@ export class LocalLibrary {
     if (this.#unrecorded.size > 0) await this.#writes.run(() => this.#recordObtained());
   }
 
+  /** Keeps the bytes of a sound that was sent to the server from here, so that it needn't come back. */
+  async keepSent(asset: Asset, bytes: Bytes): Promise<void> {
+    await this.#load();
+    this.#unrecorded.set(asset.id, await this.#audio.keep(asset, { bytes, sha256: await sha256Of(bytes) }));
+  }
+
   /** Makes files present, for a sync that follows and records them. */
   async download(assets: readonly Asset[]): Promise<void> {
     await this.#load();
@@ -124,21 +130,6 @@ export class LocalLibrary {
     const missing = wanted.filter((_, place) => !found[place]);
     const records = missing.length > 0 ? null : found.filter((record) => record !== null);
     return { state: await this.#writes.run(() => this.#storeState(state, room, records)), missing };
-  }
-
-  /**
-   * Whether a server's state is older than the one stored here: its revision only rises, unless the server is put back to
-   * an older copy of its data.
-   */
-  async isRestored({ revision }: LibrarySnapshot): Promise<boolean> {
-    await this.#load();
-    return this.#copy.state !== null && revision < this.#copy.state.revision;
-  }
-
-  /** Whether that was ever seen. Since then the version alone doesn't tell which room it is. */
-  async wasRestored(): Promise<boolean> {
-    await this.#load();
-    return this.#copy.wasRestored;
   }
 
   async storedRoomAccess(roomId: string): Promise<RoomAccess | null> {
@@ -202,7 +193,6 @@ export class LocalLibrary {
   /** `records`: all of the room's files; null while some of them are missing. */
   async #storeState(state: LibrarySnapshot, room: PublicRoom, records: AssetRecord[] | null): Promise<LibrarySnapshot> {
     const copy = this.#copy;
-    const isRestored = await this.isRestored(state);
     if (clashInCase([room.id], copy.rooms.keys())) {
       throw new Error('Mã phòng xung đột chữ hoa/chữ thường trên Windows.');
     }
@@ -210,15 +200,20 @@ export class LocalLibrary {
     const manifests = new Map(copy.rooms);
     if (records && !room.locked) manifests.set(room.id, this.#makeManifest(room, records));
 
+    const described = new Map(state.assets.map((asset) => [asset.id, asset]));
     const rooms = state.rooms.map((incoming) => {
-      const access = latestRoomAccess(isRestored ? null : this.#storedAccess(incoming.id), incoming.access);
       const manifest = manifests.get(incoming.id);
-      if (!manifest) return withAccess(incoming, access);
-      const stored = withAccess(manifest.room, access);
+      if (!manifest) {
+        // A locked room comes empty: what was known of it before is worth more, for when it is opened offline.
+        const known = incoming.locked && copy.state?.rooms.find(({ id, locked }) => id === incoming.id && !locked);
+        if (!copy.state || !known) return incoming;
+        for (const asset of soundsOf(known, copy.state)) if (!described.has(asset.id)) described.set(asset.id, asset);
+        return withAccess(known, incoming.access);
+      }
+      const stored = withAccess(manifest.room, incoming.access);
       if (stored !== manifest.room) manifests.set(incoming.id, { ...manifest, room: stored });
       return stored;
     });
-    const described = new Map(state.assets.map((asset) => [asset.id, asset]));
     for (const { id } of rooms) {
       for (const entry of manifests.get(id)?.assets ?? []) {
         const record = assets.get(entry.id);
@@ -229,7 +224,6 @@ export class LocalLibrary {
       state: { ...state, rooms, assets: [...described.values()] },
       assets,
       rooms: manifests,
-      wasRestored: copy.wasRestored || isRestored,
     };
     validateState(next.state);
     // Records that stayed the same are the same objects, so an unchanged library is recognised at a glance.
@@ -264,7 +258,6 @@ export class LocalLibrary {
       state: copy.state,
       assets: Object.fromEntries(assets),
       rooms: Object.fromEntries(copy.rooms),
-      wasRestored: copy.wasRestored,
     };
     await writeJsonFile(join(this.#rootDir, 'state.json'), stored, STATE_LIMIT);
     this.#copy = { ...copy, assets };
@@ -306,7 +299,7 @@ export class LocalLibrary {
       rooms.set(room.id, manifest);
       await this.#writeManifest(manifest);
     }
-    await this.#commit({ state, assets, rooms, wasRestored: false });
+    await this.#commit({ state, assets, rooms });
   }
 }
 

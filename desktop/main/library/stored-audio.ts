@@ -80,7 +80,7 @@ export class StoredAudio {
 
   async #findIn(folder: string, asset: Asset, expected: string | undefined): Promise<AssetRecord | null> {
     const file = await this.#files.read(join(folder, `${asset.id}.audio`), asset.size);
-    return file && isExpected(file.sha256, expected) ? this.#keep(asset, file) : null;
+    return file && isExpected(file.sha256, expected) ? this.keep(asset, file) : null;
   }
 
   /** Downloads a file at most once, however many ask for it. */
@@ -111,10 +111,10 @@ export class StoredAudio {
     }
     const sha256 = await sha256Of(bytes);
     if (!isExpected(sha256, expected)) throw new Error(`Mã kiểm tra âm thanh ${id} không khớp.`);
-    return this.#keep(asset, { bytes, sha256 });
+    return this.keep(asset, { bytes, sha256 });
   }
 
-  async #keep(asset: Asset, { bytes, sha256 }: { bytes: Bytes; sha256: string }): Promise<AssetRecord> {
+  async keep(asset: Asset, { bytes, sha256 }: { bytes: Bytes; sha256: string }): Promise<AssetRecord> {
     const { id, size } = asset;
     await this.#files.write(this.#path(id), bytes, sha256);
     return { id, size, sha256, metadata: asset };

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { rename, stat } from 'node:fs/promises';
+import { cp, mkdir, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { makeFolder, startCompany } from '../testing/pc.ts';
@@ -98,10 +98,13 @@ test('a sound that the server has lost holds back its room alone, which says why
   const pc = await company.openPc();
   await pc.sync.state();
   const sound = await company.upload('mat.wav');
-  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Tên mới', playlist: [sound.id] });
-  await company.admin.request('POST', '/api/rooms', { name: 'Phòng hai' });
   const [media, away] = [join(company.dataDir, 'media'), join(company.dataDir, 'away')];
   await rename(media, away);
+  await mkdir(media);
+  const other = await company.upload('con.wav');
+  const playlist = [sound.id, other.id];
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Tên mới', playlist });
+  await company.admin.request('POST', '/api/rooms', { name: 'Phòng hai' });
   const why = /thiếu tệp của âm thanh “mat.wav”/;
 
   await assert.rejects(pc.sync.cacheRoom(id), why);
@@ -118,8 +121,10 @@ test('a sound that the server has lost holds back its room alone, which says why
   const newPc = await company.openPc();
   const first = await newPc.sync.state();
   assert.deepEqual([first.offline, first.rooms[0]?.name, first.localLibrary.complete], [false, 'Tên mới', false]);
+  await assert.rejects(newPc.sync.cacheRoom(id), why);
+  assert.equal((await newPc.sync.state()).localLibrary.ready, 1, 'the other one is here');
 
-  await rename(away, media);
+  await cp(away, media, { recursive: true });
   const mended = await pc.sharing.discardRoomChanges(id);
   assert.deepEqual([mended.rooms[0]?.name, mended.localLibrary.error], ['Tên mới', null]);
 });
@@ -133,6 +138,20 @@ test('a clock that is set back does not keep the library from its syncs', async 
   await pc.sync.state();
   await pc.sync.syncRoom(pc.context);
   assert.equal(pc.requests.length, 2);
+});
+
+test('a room that is chosen is asked for at once, however young the last sync is', async (t) => {
+  const company = await startCompany(t);
+  const first = await company.room();
+  const { id } = await company.admin.request<{ id: string }>('POST', '/api/rooms', { name: 'Phòng hai' });
+  const pc = await company.openPc();
+  await pc.sync.state(id);
+  await pc.sync.state(first.id);
+  await company.admin.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Tên mới' });
+  await pc.sync.syncRoom(pc.context);
+  await pc.sync.state(id);
+  while (pc.context.sync.inFlight > 0) await new Promise(setImmediate);
+  assert.equal(pc.pushed.at(-1)?.rooms.find((room) => room.id === id)?.name, 'Tên mới');
 });
 
 test('whoever asks for a sync that still waits shares it', async (t) => {

@@ -10,6 +10,7 @@ import { latestRoomAccess, withAccess } from '../library/library-record.ts';
 import { LostSound } from '../library/stored-audio.ts';
 import {
   findIn,
+  isRoomBehind,
   isRoomOpen,
   LEFT_MEANWHILE,
   type MergedLibrary,
@@ -21,6 +22,8 @@ import {
 
 /** Time for a server to begin its answer. */
 export const POLL_TIMEOUT_MS = 3500;
+const ROOM_BEHIND =
+  'Phòng đã được sửa trên máy chủ, còn PC này giữ những thay đổi chưa chia sẻ. Bấm “Chia sẻ cấu hình phòng” để chọn.';
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
 const RESYNC_MS = 10_000;
 /** How often the main window is told of sounds that arrive. */
@@ -50,10 +53,12 @@ export class LibrarySync {
 
   /** The library as the main window shows it; `state` only counts while this PC has no copy. */
   async snapshot(context: ConnectionContext, state: LibrarySnapshot): Promise<StateSnapshot> {
-    const library = await mergeLibrary(context, (await context.library.readState()) ?? state);
+    const stored = (await context.library.readState()) ?? state;
+    const library = await mergeLibrary(context, stored);
     const room = findIn(library, context.roomId) ?? library.rooms[0];
     const status = await roomStatus(context, room);
     const heldBack = room && context.sync.heldBack.get(room.id);
+    const isBehind = room && (await isRoomBehind(context, room.id, stored));
     return {
       ...maskRooms(context, library),
       offline: context.network !== 'online',
@@ -64,7 +69,7 @@ export class LibrarySync {
         directory: context.directory,
         importsDirectory: context.importsDirectory,
         syncing: context.sync.inFlight > 0 || context.sync.fetching.size > 0,
-        error: context.sync.error ?? heldBack?.message ?? null,
+        error: context.sync.error ?? heldBack?.message ?? (isBehind ? ROOM_BEHIND : null),
       },
     };
   }
@@ -124,7 +129,7 @@ export class LibrarySync {
       state = (await context.library.readState()) ?? state;
     }
     const reason = heldBack.get(roomId);
-    if (reason) throw reason;
+    if (reason && state.rooms.some(({ id }) => id === roomId)) throw reason;
     return state;
   }
 
@@ -133,7 +138,7 @@ export class LibrarySync {
     const context = this.#connections.current;
     const roomId = wanted ? validId(wanted) : '';
     const library = await readLibrary(context);
-    this.#select(context, library, roomId || context.roomId || library?.rooms[0]?.id || '');
+    const isOther = this.#select(context, library, roomId || context.roomId || library?.rooms[0]?.id || '');
 
     const room = findIn(library, context.roomId);
     // Of a locked room that was never open here only the name is known.
@@ -144,7 +149,8 @@ export class LibrarySync {
       // A clock that was set back must not put off the next one by as much.
       const isDue = Math.abs(this.#now() - lastAttempt) > RESYNC_MS;
       const lacksSounds = !complete && !fetching.has(context.roomId);
-      if (inFlight === 0 && (isDue || lacksSounds)) this.syncRoom(context).catch(() => {});
+      // What is known of a room that wasn't open may be days old, and a change of that could never be shared.
+      if (isOther || (inFlight === 0 && (isDue || lacksSounds))) this.syncRoom(context).catch(() => {});
       return snapshot;
     }
     try {
@@ -177,23 +183,24 @@ export class LibrarySync {
     return snapshot;
   }
 
-  #select(context: ConnectionContext, library: MergedLibrary | null, roomId: string): void {
+  /** Answers whether this is another room than before. */
+  #select(context: ConnectionContext, library: MergedLibrary | null, roomId: string): boolean {
     const exists = !library || findIn(library, roomId) !== undefined;
-    if (!roomId || !exists || roomId === context.roomId) return;
+    if (!roomId || !exists || roomId === context.roomId) return false;
     if (context.roomId) this.#openRooms.lock(context, context.roomId);
     context.roomId = roomId;
     this.#connections.save().catch(() => {});
+    return true;
   }
 
   async #sync(context: ConnectionContext, roomId: string): Promise<LibrarySnapshot> {
     await this.#openRooms.resume(context);
     const shown = new Map(context.roomSessions);
+    const epochs = new Map(context.accessCatalog);
     const { answers } = context.sync;
     const answer = await answers.read(
       await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: answers.tag }),
     );
-    // A server that was put back to an older copy has its older passwords, too.
-    const isRestored = await context.library.isRestored(answer);
     const rooms = [];
     for (const room of answer.rooms) {
       const reported = latestRoomAccess(room.access) ?? { protected: false, version: 1 };
@@ -201,7 +208,9 @@ export class LibrarySync {
         context.accessCatalog.get(room.id),
         await context.library.storedRoomAccess(room.id),
       );
-      const access = isRestored ? reported : (latestRoomAccess(known, reported) ?? reported);
+      // Epochs only rise: an older one that wasn't overtaken by a new password here is that of a server that was put back.
+      const isOvertaken = context.accessCatalog.get(room.id) !== epochs.get(room.id);
+      const access = (isOvertaken && latestRoomAccess(known, reported)) || reported;
       // A vault that can't be used opens no room either.
       if (known && known.version > access.version) await context.roomVault.forget(room.id).catch(() => {});
       context.accessCatalog.set(room.id, access);
@@ -232,18 +241,25 @@ export class LibrarySync {
     if (!(heldBack.get(roomId) instanceof LostSound)) heldBack.delete(roomId);
     const fetch = async () => {
       let toldAt = performance.now();
+      let lost: LostSound | undefined;
       try {
         for (const sound of sounds) {
-          await downloads.run(() => context.library.download([sound]));
+          await downloads
+            .run(() => context.library.download([sound]))
+            .catch((error) => {
+              // Of a room that was locked meanwhile the server seems to have lost all.
+              if (!(error instanceof LostSound && isRoomOpen(context, room))) throw error;
+              lost ??= error;
+            });
           if (performance.now() - toldAt < PROGRESS_MS) continue;
           toldAt = performance.now();
           void this.notify(context);
         }
+        if (lost) throw lost;
         fetching.delete(roomId);
         await this.syncRoom(context, roomId);
       } catch (error) {
         fetching.delete(roomId);
-        // Of a room that was locked meanwhile the server seems to have lost the sounds.
         const isTold = error instanceof Error && isRoomOpen(context, room);
         heldBack.set(roomId, isTold ? error : new Error(LEFT_MEANWHILE));
         await this.notify(context);

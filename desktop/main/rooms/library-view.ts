@@ -1,6 +1,6 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { perRecord } from '../../../common/per-record.ts';
-import type { LibrarySnapshot, RoomAccess } from '../../../common/room/library.ts';
+import type { LibrarySnapshot, PublicRoom, RoomAccess } from '../../../common/room/library.ts';
 import { makeRoom } from '../../../common/room/room-rules.ts';
 import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
@@ -8,6 +8,7 @@ import { validId } from '../library/ids.ts';
 import type { OverlayRoom } from '../library/import-index.ts';
 import { latestRoomAccess, withAccess } from '../library/library-record.ts';
 import type { RoomStatus } from '../library/local-library.ts';
+import { isBase } from './room-content.ts';
 
 /** The server's library with this PC's edited rooms and imported sounds in it. */
 export interface MergedLibrary extends Omit<LibrarySnapshot, 'rooms'> {
@@ -26,7 +27,7 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
   const rooms = state.rooms.map((room): ShownRoom => {
     const overlay = edited.get(room.id);
     edited.delete(room.id);
-    return withAccess(overlay ? withoutNotes(overlay) : room, accessOf(context, room));
+    return withAccess(overlay ? changedRoom(overlay, room) : room, accessOf(context, room));
   });
   for (const overlay of edited.values()) {
     const access = latestRoomAccess(accessOf(context, overlay), await context.library.storedRoomAccess(overlay.id));
@@ -35,24 +36,48 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
   return { ...state, rooms, assets: [...assets.values()] };
 }
 
-/** The same record for the same edit, so that an unchanged room is recognised at a glance. */
-const withoutNotes = perRecord(({ localAssetMetadata: _, knownContents: _known, ...room }: OverlayRoom): ShownRoom => {
-  return { ...room, localOnly: true, remoteDeleted: false };
+/** A room with this PC's changes. Levels are put onto the server's room, whatever that has become. */
+function changedRoom(overlay: OverlayRoom, room: PublicRoom): ShownRoom {
+  return overlay.levelsOnly && !room.locked ? withLevels(overlay)(room) : withoutNotes(overlay);
+}
+
+// The same record for the same edit, so that an unchanged room is recognised at a glance.
+const withLevels = perRecord(({ settings, version }: OverlayRoom) =>
+  perRecord((room: PublicRoom): ShownRoom => {
+    return { ...room, settings, version, baseVersion: room.version, localOnly: true, remoteDeleted: false };
+  }),
+);
+const withoutNotes = perRecord((overlay: OverlayRoom): ShownRoom => {
+  const { localAssetMetadata: _, knownContents: _known, levelsOnly: _levels, ...room } = overlay;
+  return { ...room, locked: false, localOnly: true, remoteDeleted: false };
 });
+
+/** Whether the server's room has become another since this PC's changes of it began. */
+export async function isRoomBehind(
+  context: ConnectionContext,
+  id: string,
+  { rooms }: LibrarySnapshot,
+): Promise<boolean> {
+  const overlay = await context.imports.readRoom(id);
+  const room = rooms.find((candidate) => candidate.id === id);
+  return overlay !== null && room !== undefined && !room.locked && !isBase(overlay, room);
+}
 
 /** A room's newest password epoch known on this PC. */
 export function accessOf(context: ConnectionContext, room: ShownRoom): RoomAccess {
   return latestRoomAccess(context.accessCatalog.get(room.id), room.access) ?? { protected: false, version: 1 };
 }
 
+/** A room that is only known as locked isn't open before its content is here, whoever has its password. */
 export function isRoomOpen(context: ConnectionContext, room: ShownRoom): boolean {
+  if (room.locked) return false;
   const access = accessOf(context, room);
   return !access.protected || context.roomSessions.get(room.id)?.version === access.version;
 }
 
 export function assertRoomOpen(context: ConnectionContext, room: ShownRoom | undefined): asserts room is ShownRoom {
   if (!room) throw new Error('Không tìm thấy phòng.');
-  if (!isRoomOpen(context, room)) throw new Error('Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.');
+  if (!isRoomOpen(context, room)) throw new Error(ROOM_LOCKED);
 }
 
 /** What the main window may see: rooms that are not open as empty placeholders, and none of their own sounds. */
@@ -86,6 +111,7 @@ export function assertAssetVisible(context: ConnectionContext, library: MergedLi
   throw new Error(HIDDEN_ASSET);
 }
 
+export const ROOM_LOCKED = 'Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.';
 export const HIDDEN_ASSET = 'Nhập mật khẩu để mở phòng chứa âm thanh này.';
 export const LEFT_MEANWHILE = 'Phòng đã khóa hoặc thay đổi trong lúc tải âm thanh.';
 export const MISSING_IMPORT = 'Bản âm thanh cục bộ bị thiếu hoặc hỏng. Hãy nhập lại tệp gốc.';

@@ -1,8 +1,9 @@
 import type { ShownRoom } from '../../../common/bridge.ts';
-import { isRecord } from '../../../common/record-checks.ts';
+import { fail } from '../../../common/http-error.ts';
+import { hasOnly, isRecord } from '../../../common/record-checks.ts';
 import { roomAssetIds } from '../../../common/room/dancers.ts';
-import type { Asset } from '../../../common/room/library.ts';
-import { mapRoomForPublish, validateRoomPatch } from '../../../common/room/room-rules.ts';
+import type { Asset, LibrarySnapshot } from '../../../common/room/library.ts';
+import { STALE_ROOM, validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
@@ -20,7 +21,7 @@ import {
   MISSING_IMPORT,
   mergeLibrary,
 } from './library-view.ts';
-import { digestOf } from './room-content.ts';
+import { contentOf } from './room-content.ts';
 
 const METHODS = ['GET', 'POST', 'PATCH', 'DELETE'];
 /** What the main window may ask of the server itself. Opening rooms has operations of its own. */
@@ -72,15 +73,18 @@ export class RoomEdits {
       assertRoomOpen(context, room);
 
       const isVisible = assetVisibility(context, library);
+      const change = meantFor(context, room, patch);
       const changed = validateRoomPatch(
         room,
-        followShare(context, room, patch),
+        change,
         library.assets.filter((asset) => isVisible(asset.id)),
       );
       const edited: ShownRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
-      const knownContents = room.localOnly
-        ? (await context.imports.readRoom(roomId))?.knownContents
-        : [digestOf(mapRoomForPublish(room))];
+      const earlier = await context.imports.readRoom(roomId);
+      const isFirst = !earlier || earlier.levelsOnly;
+      const notes = isFirst
+        ? { knownContents: contentsIn(state, roomId), levelsOnly: isOfLevels(change) }
+        : { ...(earlier.knownContents && { knownContents: earlier.knownContents }) };
       const assetIds = roomAssetIds(edited);
       const before = new Set(assetIdsOf(room));
       await obtainSounds(
@@ -95,23 +99,38 @@ export class RoomEdits {
       assertRoomOpen(context, findIn(now, roomId));
       if (!assetIds.every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
       const localAssetMetadata = recordsOf(library, assetIds);
-      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...(knownContents && { knownContents }) });
+      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...notes });
       await this.#sync.notify(context);
       return edited;
     });
   }
 }
 
-/**
- * A change that waited while the room was being shared names the version and the sounds that the room had before: it is
- * meant for the room that the share has made of them.
- */
-function followShare({ sharedVersions, sharedAssets }: ConnectionContext, room: ShownRoom, patch: unknown): unknown {
+/** The change as the room takes it; refused when the window made it from another one than this. */
+function meantFor({ sharedVersions, sharedAssets }: ConnectionContext, room: ShownRoom, patch: unknown): unknown {
+  if (!isRecord(patch)) return patch;
+  const { baseVersion = room.baseVersion ?? null, ...change } = patch;
+  // A fader that is moved while another PC shares the room stays where it is.
+  if (isOfLevels(change)) return { ...change, version: room.version };
   const share = sharedVersions.get(room.id);
-  if (!isRecord(patch) || room.localOnly || room.version !== share?.to || patch.version !== share.from) return patch;
-  const used = new Set(assetIdsOf(room));
-  const ids = [...sharedAssets].map(([here, { id }]) => [here, id] as const).filter(([, id]) => used.has(id));
-  return renamed({ ...patch, version: room.version }, new Map(ids));
+  if (!room.localOnly && room.version === share?.to && change.version === share.from) {
+    // It was made before the room was shared, and names the version and the sounds that the room had then.
+    const used = new Set(assetIdsOf(room));
+    const ids = [...sharedAssets].map(([here, { id }]) => [here, id] as const).filter(([, id]) => used.has(id));
+    return renamed({ ...change, version: room.version }, new Map(ids));
+  }
+  // This PC's changes count on from the server's version: the number alone may be that of either room.
+  if (baseVersion !== (room.baseVersion ?? null)) fail(409, STALE_ROOM);
+  return change;
+}
+
+function isOfLevels(change: unknown): boolean {
+  return isRecord(change) && 'settings' in change && hasOnly(change, ['version', 'settings']);
+}
+
+/** What the server's room holds now, for changes that begin with it. */
+function contentsIn({ rooms }: LibrarySnapshot, roomId: string): string[] {
+  return rooms.filter(({ id }) => id === roomId).map((room) => contentOf(room).digest);
 }
 
 /** Plain data with other ids, be they values or the names of members. */

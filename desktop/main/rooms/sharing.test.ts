@@ -31,6 +31,7 @@ test('a shared room carries its new sounds once, and is then the same here and t
   const state = await pc.sync.state();
   assert.deepEqual([state.rooms[0]?.localOnly, state.rooms[0]?.version], [undefined, 2]);
   assert.ok(state.assets.some((asset) => asset.id === sound && asset.local));
+  assert.equal(pc.requests.filter((request) => request.endsWith('/content')).length, 0, 'nothing sent comes back');
   await assert.rejects(pc.sharing.publishRoom(id), /Phòng chưa có thay đổi cục bộ/);
   assert.equal((await pc.sharing.shareAsset(sound)).id, room.playlist[0]);
   assert.equal(uploads(pc), 1);
@@ -93,22 +94,26 @@ test('what the MC changes while the room is being shared is kept, with the sound
   const { pc, id, sound } = await setUp(company);
   const change = (version: number, patch: object) =>
     pc.edits.request('PATCH', `/api/rooms/${id}`, { version, ...patch }) as Promise<ShownRoom>;
-  const track = { volume: 0.5 };
-  // With one change shared, both sides count the same; with more they don't.
-  const sharing = pc.sharing.publishRoom(id);
-  const first = await change(2, { trackSettings: { [sound]: track } });
-  const shared = (await sharing).playlist[0] ?? '';
+  const track = { [sound]: { volume: 0.5 } };
+  // One that waits in the window until the share is over still names the room as it was before.
+  const shared = (await pc.sharing.publishRoom(id)).playlist[0] ?? '';
+  const first = await change(2, { trackSettings: track });
   assert.deepEqual([first.playlist, first.trackSettings[shared]?.volume], [[shared], 0.5]);
 
+  // One that comes while the server is slow doesn't wait for it.
+  const { server } = pc.context;
+  const arrived = Promise.withResolvers<void>();
+  t.mock.method(server, 'request', async (...args: Parameters<typeof server.request>) => {
+    const answer = await Object.getPrototypeOf(server).request.apply(server, args);
+    if (args[1] === '/api/state') await arrived.promise;
+    return answer;
+  });
+  const sharing = pc.sharing.publishRoom(id);
   await change(3, { name: 'Tên mới' });
-  await change(4, { name: 'Tên mới nữa' });
-  const again = pc.sharing.publishRoom(id);
-  const second = await change(5, { settings: { musicVolume: 0.3 } });
-  assert.deepEqual([(await again).version, second.baseVersion, second.settings.musicVolume], [3, 3, 0.3]);
-  await pc.sharing.publishRoom(id);
-  const room = await company.room();
-  assert.deepEqual([room.name, room.settings.musicVolume], ['Tên mới nữa', 0.3]);
-  await assert.rejects(change(5, { name: 'Tên cũ' }), /Room changed on another computer/);
+  arrived.resolve();
+  await sharing;
+  assert.equal((await company.room()).name, 'Tên mới');
+  await assert.rejects(change(2, { name: 'Tên cũ' }), /Room changed on another computer/);
 });
 
 test('on a server that was put back no old change takes the place of a newer one', async (t) => {
@@ -160,10 +165,69 @@ test('nor does one that was begun offline with the copy of a room from before', 
   await pc.sync.syncRoom(pc.context);
   pc.online = false;
   assert.equal((await pc.sync.state(id)).rooms[0]?.name, 'Trước đó');
-  await pc.edits.request('PATCH', route, { version: 2, settings: { musicVolume: 0.5 } });
+  await pc.edits.request('PATCH', route, { version: 2, playlist: [] });
   pc.online = true;
   await company.admin.request('PATCH', route, { version: 1, name: 'Việc mới' });
   await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+});
+
+test('nor where the server has counted on meanwhile, and nobody saw that it was put back', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const route = `/api/rooms/${id}`;
+  const putBack = await company.backUp();
+  await company.admin.request('PATCH', route, { version: 1, name: 'Trước đó' });
+  const pc = await company.openPc();
+  await pc.sync.state();
+  await pc.edits.request('PATCH', route, { version: 2, name: 'Của máy này' });
+  await putBack();
+  await company.admin.request('PATCH', route, { version: 1, name: 'Việc mới' });
+  await assert.rejects(pc.sharing.publishRoom(id), /Cấu hình máy chủ đã thay đổi/);
+});
+
+test('a change that was made while the MC takes the server’s room does not replace that', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id } = await setUp(company);
+  const route = `/api/rooms/${id}`;
+  await company.admin.request('PATCH', route, { version: 1, playlist: [], name: 'Tên từ máy khác' });
+  // Both rooms count 2: her own, and the one that she takes.
+  const taking = pc.sharing.discardRoomChanges(id);
+  await taking;
+  const waiting = { version: 2, baseVersion: 1, name: 'Tên của máy này' };
+  await assert.rejects(pc.edits.request('PATCH', route, waiting), /Room changed on another computer/);
+  await pc.edits.request('PATCH', route, { ...waiting, baseVersion: null });
+
+  // What she changes before it has arrived stays.
+  await company.admin.request('PATCH', route, { version: 2, name: 'Tên khác nữa' });
+  const again = pc.sharing.discardRoomChanges(id);
+  await pc.edits.request('PATCH', route, { version: 3, baseVersion: 2, name: 'Tên mới' });
+  await assert.rejects(again, /Cấu hình máy chủ đã thay đổi/);
+  assert.equal((await pc.sync.state()).rooms[0]?.name, 'Tên mới');
+});
+
+test('a moved fader keeps no room from following the server; other changes do, and the window says so', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const route = `/api/rooms/${id}`;
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const follow = async () => {
+    await pc.sync.syncRoom(pc.context);
+    const { rooms, localLibrary } = await pc.sync.state();
+    return [rooms[0]?.name, rooms[0]?.settings.musicVolume, localLibrary.error];
+  };
+  await pc.edits.request('PATCH', route, { version: 1, settings: { musicVolume: 0.5 } });
+  await company.admin.request('PATCH', route, { version: 1, name: 'Tên mới' });
+  assert.deepEqual(await follow(), ['Tên mới', 0.5, null]);
+  await pc.sharing.publishRoom(id);
+  const { name, settings } = await company.room();
+  assert.deepEqual([name, settings.musicVolume], ['Tên mới', 0.5]);
+
+  await pc.edits.request('PATCH', route, { version: 3, name: 'Của máy này' });
+  await company.admin.request('PATCH', route, { version: 3, name: 'Tên khác' });
+  const [shown, , error] = await follow();
+  assert.equal(shown, 'Của máy này');
+  assert.match(String(error), /Phòng đã được sửa trên máy chủ/);
 });
 
 test("another PC's change is never overwritten; the MC can take it and drop the own ones", async (t) => {
@@ -184,10 +248,9 @@ test("another PC's change is never overwritten; the MC can take it and drop the 
 test('a share that the PC could not read back is finished later', async (t) => {
   const company = await startCompany(t);
   const { pc, id } = await setUp(company);
-  pc.loses = /content$/;
+  t.mock.method(pc.sync, 'syncRoom', () => Promise.reject(new Error('Mất kết nối.')), { times: 1 });
   await assert.rejects(pc.sharing.publishRoom(id), /Đã chia sẻ lên máy chủ nhưng chưa hoàn tất/);
   assert.equal((await pc.sync.state()).rooms[0]?.localOnly, true);
-  pc.loses = null;
   await pc.sharing.publishRoom(id);
   assert.equal((await pc.sync.state()).rooms[0]?.localOnly, undefined);
   assert.equal(uploads(pc), 1);

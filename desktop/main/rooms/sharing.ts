@@ -8,7 +8,7 @@ import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom } from '../../..
 import type { RoomPatch } from '../../../common/room/room.ts';
 import { mapRoomForPublish } from '../../../common/room/room-rules.ts';
 import { tr } from '../../../common/texts/i18n.ts';
-import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
+import { SERVER_ROOM_CHANGED, SERVER_ROOM_DELETED } from '../../../common/texts/long-texts.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
@@ -22,9 +22,10 @@ import {
   assertSelectedRoomOpen,
   assetDigest,
   isImported,
+  ROOM_LOCKED,
   readLibrary,
 } from './library-view.ts';
-import { digestOf } from './room-content.ts';
+import { contentOf, digestOf, isBase } from './room-content.ts';
 
 const UPLOAD_TIMEOUT_MS = 120_000;
 /** The longest file name that a server takes. */
@@ -45,31 +46,44 @@ export class Sharing {
     const context = this.#connections.current;
     const assetId = validId(id);
     await assertSelectedRoomOpen(context);
-    return context.edits.run(async () => {
-      if (!isImported(assetId)) throw new Error('Chọn âm thanh đã nhập trên PC để chia sẻ.');
-      const asset = await this.#uploadOnce(context, assetId, await fetchState(context));
-      await this.#sync.syncRoom(context).catch(() => {});
-      this.#connections.assertCurrent(context);
-      return asset;
-    });
+    if (!isImported(assetId)) throw new Error('Chọn âm thanh đã nhập trên PC để chia sẻ.');
+    const asset = await this.#uploadOnce(context, assetId, await fetchState(context));
+    await this.#sync.syncRoom(context).catch(() => {});
+    this.#connections.assertCurrent(context);
+    return asset;
   }
 
-  /** Sends a room's changes as one, after the sounds that only this PC has. */
+  /**
+   * Sends a room's changes as one, after the sounds that only this PC has. The MC goes on changing the room meanwhile: only
+   * while the change itself is on its way does the next one wait.
+   */
   async publishRoom(id: unknown): Promise<PublicRoom> {
     const context = this.#connections.current;
     const roomId = validId(id);
-    return context.edits.run(() => this.#publish(context, roomId));
+    const state = await fetchState(context);
+    await this.#makePatch(context, roomId, state);
+    const { room, changes } = await context.edits.run(() => this.#send(context, roomId, state));
+    try {
+      const { rooms } = await this.#sync.syncRoom(context, roomId);
+      const isHere = rooms.some(({ id, version }) => id === roomId && version >= room.version);
+      if (!isHere) await this.#sync.fetchRoom(context, roomId);
+    } catch {
+      throw new Error(
+        'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
+      );
+    }
+    await this.#endChanges(context, changes);
+    return room;
   }
 
   /** Takes the server's room in place of this PC's changes, once it has arrived. */
   async discardRoomChanges(id: unknown): Promise<StateSnapshot> {
     const context = this.#connections.current;
     const roomId = validId(id);
-    await context.edits.run(async () => {
-      await assertNamedRoomOpen(context, roomId);
-      await this.#sync.fetchRoom(context, roomId);
-      await this.#dropChanges(context, roomId);
-    });
+    await assertNamedRoomOpen(context, roomId);
+    const changes = await context.imports.readRoom(roomId);
+    await this.#sync.fetchRoom(context, roomId);
+    if (changes && !(await this.#endChanges(context, changes))) throw new Error(SERVER_ROOM_CHANGED);
     return this.#sync.state();
   }
 
@@ -93,89 +107,73 @@ export class Sharing {
     return uploaded;
   }
 
-  async #publish(context: ConnectionContext, roomId: string): Promise<PublicRoom> {
-    await assertNamedRoomOpen(context, roomId);
-    const edited = await context.imports.readRoom(roomId);
-    if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
-    const state = await fetchState(context);
-    if (await context.library.isRestored(state)) await this.#sync.syncRoom(context, roomId);
-    const target = state.rooms.find((room) => room.id === roomId);
-    if (!target) throw new Error('Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.');
-    const isBase =
-      target.version === (edited.baseVersion ?? edited.version) &&
-      (!(await context.library.wasRestored()) || isKnown(edited, target));
-    if (!isBase) return this.#shareOnto(context, edited);
-    assertSupported(edited, target, state);
-
-    const patch = await this.#makePatch(context, edited, state);
-    const knownContents = [digestOf(mapRoomForPublish(target)), digestOf(patch)];
+  async #send(
+    context: ConnectionContext,
+    roomId: string,
+    state: LibrarySnapshot,
+  ): Promise<{ room: PublicRoom; changes: OverlayRoom }> {
+    const { edited, target, patch } = await this.#makePatch(context, roomId, state);
+    const sent = digestOf(patch);
+    const { digest } = contentOf(target);
     if (!target.dancers) {
       delete patch.dancers;
       delete patch.dancerOptions;
     }
-    this.#connections.assertCurrent(context);
-    await assertNamedRoomOpen(context, roomId);
     // First of all: when the answer gets lost, also with the app, the next share knows its own room by this.
-    await context.imports.saveRoom({ ...edited, knownContents });
-    const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
-    try {
-      // At once: the sync may take minutes, and an app that ends meanwhile would take this version for another PC's.
-      await this.#rebase(context, edited, room);
-      await this.#sync.fetchRoom(context, roomId);
-    } catch {
-      throw new Error(
-        'Đã chia sẻ lên máy chủ nhưng chưa hoàn tất đồng bộ về PC. Bản cục bộ được giữ; thử chia sẻ lại khi có kết nối.',
-      );
-    }
-    await this.#endChanges(context, edited, room);
-    return room;
+    const changes = await context.imports.saveRoom({ ...edited, knownContents: [digest, sent] });
+    const room =
+      sent === digest ? target : await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
+    context.sharedVersions.set(roomId, { from: edited.version, to: room.version });
+    return { room, changes };
   }
 
   /**
-   * The server's room has another version than the one that the changes began with. It may still hold nothing that they
-   * don't know: what this PC has sent, when only the answer was lost, or what they began with, on a server that was put back.
+   * Ends changes that the server has, or that the MC has dropped. What she has changed since then stays, and false is the
+   * answer; but levels alone don't keep the room from following the server.
    */
-  async #shareOnto(context: ConnectionContext, edited: OverlayRoom): Promise<PublicRoom> {
-    const state = await this.#sync.fetchRoom(context, edited.id);
-    const room = state.rooms.find(({ id }) => id === edited.id);
-    if (!room) throw new Error(SERVER_ROOM_CHANGED);
-    if (isDeepStrictEqual(await contentOf(context, room), await contentOf(context, edited))) {
-      await this.#endChanges(context, edited, room);
-      return room;
-    }
-    if (!isKnown(edited, room)) throw new Error(SERVER_ROOM_CHANGED);
-    await this.#rebase(context, edited, room);
-    return this.#publish(context, edited.id);
+  #endChanges(context: ConnectionContext, changes: OverlayRoom): Promise<boolean> {
+    return context.edits.run(async () => {
+      const { id, settings } = changes;
+      const now = (await context.imports.readRoom(id)) ?? changes;
+      const isSame =
+        now.levelsOnly || isDeepStrictEqual(mapRoomForPublish({ ...now, settings }), mapRoomForPublish(changes));
+      if (!isSame) return false;
+      if (isDeepStrictEqual(now.settings, settings)) await context.imports.clearRoom(id);
+      else await context.imports.saveRoom({ ...now, levelsOnly: true });
+      this.#connections.assertCurrent(context);
+      await this.#sync.notify(context);
+      return true;
+    });
   }
 
-  /** Takes the changes as begun with what is now the server's room. */
-  async #rebase(context: ConnectionContext, edited: OverlayRoom, room: PublicRoom): Promise<void> {
-    const knownContents = [digestOf(mapRoomForPublish(room))];
-    await context.imports.saveRoom({ ...edited, baseVersion: room.version, knownContents });
-  }
+  /** The change that the server gets. Sounds go first: the imported ones, and those that it lacks but this PC still has. */
+  async #makePatch(
+    context: ConnectionContext,
+    roomId: string,
+    state: LibrarySnapshot,
+  ): Promise<{ edited: OverlayRoom; target: PublicRoom; patch: RoomPatch }> {
+    await assertNamedRoomOpen(context, roomId);
+    const edited = await context.imports.readRoom(roomId);
+    if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
+    const target = state.rooms.find((room) => room.id === roomId);
+    if (!target) throw new Error(SERVER_ROOM_DELETED);
+    if (target.locked) throw new Error(ROOM_LOCKED);
+    const { version } = target;
+    if (edited.levelsOnly) return { edited, target, patch: { version, settings: edited.settings } };
+    if (!isBase(edited, target)) throw new Error(SERVER_ROOM_CHANGED);
+    assertSupported(edited, target, state);
 
-  /** The server has all of a room's changes. One that the MC makes at this moment still names the version they had. */
-  async #endChanges(context: ConnectionContext, edited: OverlayRoom, room: PublicRoom): Promise<void> {
-    context.sharedVersions.set(room.id, { from: edited.version, to: room.version });
-    await this.#dropChanges(context, room.id);
-  }
-
-  async #dropChanges(context: ConnectionContext, roomId: string): Promise<void> {
-    await context.imports.clearRoom(roomId);
-    this.#connections.assertCurrent(context);
-    await this.#sync.notify(context);
-  }
-
-  /** Sounds go first: the imported ones, and those that the server no longer has but this PC still does. */
-  async #makePatch(context: ConnectionContext, edited: OverlayRoom, state: LibrarySnapshot): Promise<RoomPatch> {
     const listed = new Set(state.assets.map(({ id }) => id));
     const onlyHere = roomAssetIds(edited).filter((id) => isImported(id) || !listed.has(id));
     await assertPresent(context, onlyHere);
     const mapping: Record<string, string> = {};
     for (const id of onlyHere) mapping[id] = (await this.#uploadOnce(context, id, state)).id;
-    return mapRoomForPublish(edited, mapping);
+    this.#connections.assertCurrent(context);
+    await assertNamedRoomOpen(context, roomId);
+    return { edited, target, patch: { ...mapRoomForPublish(edited, mapping), version } };
   }
 
+  /** Adds the sound to `state`, which tells what the server has. */
   async #uploadOnce(context: ConnectionContext, id: string, state: LibrarySnapshot): Promise<Asset> {
     const assertVisible = async () => {
       const library = await readLibrary(context);
@@ -193,12 +191,11 @@ export class Sharing {
     await assertVisible();
     const asset = await upload(context, record, bytes);
     context.sharedAssets.set(id, asset);
+    state.assets.push(asset);
+    // Where that fails it is downloaded with its room.
+    await context.library.keepSent(asset, bytes).catch(() => {});
     return asset;
   }
-}
-
-function isKnown({ knownContents = [] }: OverlayRoom, room: PublicRoom): boolean {
-  return knownContents.includes(digestOf(mapRoomForPublish(room)));
 }
 
 /** Refuses to share a room with sounds that neither the server nor this PC has, and names them all. */
@@ -232,14 +229,6 @@ export function shortName(name: string): string {
   const extension = extname(name);
   const stem = name.slice(0, name.length - extension.length).slice(0, MAX_NAME_LENGTH - extension.length);
   return (stem + extension).toWellFormed();
-}
-
-/** All that a share of the room would change, each sound named by its content. */
-async function contentOf(context: ConnectionContext, room: PublicRoom): Promise<Omit<RoomPatch, 'version'>> {
-  const digests: Record<string, string> = {};
-  for (const id of roomAssetIds(room)) digests[id] = (await assetDigest(context, id)) ?? id;
-  const { version: _, ...content } = mapRoomForPublish(room, digests);
-  return content;
 }
 
 /** Refuses to share what a server of an older version would drop. */

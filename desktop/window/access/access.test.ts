@@ -136,6 +136,7 @@ test('a room’s colour shows at once, and is gone again unless it is saved', as
   assert.equal(await chrome(), '#8b0000');
   assert.deepEqual((await calls(window, 'api')).at(-1)?.[2], {
     version: 1,
+    baseVersion: null,
     name: 'Nhóm Hoàng Hôn',
     appearance: { color: '#8b0000' },
   });

@@ -35,6 +35,7 @@ test('a fader on the move is saved once, and leaves alone what the mixer has no 
   const [, , patch] = (await window.evaluate(() => page.fake.callsOf('api')))[0] ?? [];
   assert.deepEqual(patch, {
     version: 1,
+    baseVersion: null,
     settings: { effectsVolume: 1, musicVolume: 0.4, duckLevel: 0.2, threshold: 0.04, releaseMs: 900, attackMs: 100 },
   });
 

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
+import { SERVER_ROOM_CHANGED, SERVER_ROOM_DELETED } from '../../../common/texts/long-texts.ts';
 import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 
-test('a room that was changed on both sides can be taken from the server', async () => {
+test('changes of a room that is another on the server, or gone, can be dropped', async () => {
   const { page: window, close } = await openTestWindow({ failures: { publishRoom: SERVER_ROOM_CHANGED } });
   after(close);
   const discards = () => window.evaluate(() => page.fake.callsOf('discardRoomChanges'));
@@ -19,6 +19,11 @@ test('a room that was changed on both sides can be taken from the server', async
   await window.click('dialog[data-question] .danger');
   await window.waitForFunction(() => page.fake.callsOf('discardRoomChanges').length > 0);
   assert.deepEqual(await discards(), [['sample']]);
+
+  await window.evaluate((refusal) => page.fake.failures.set('publishRoom', refusal), SERVER_ROOM_DELETED);
+  await window.click('#publish-room');
+  await window.click('dialog[data-question] .danger');
+  await window.waitForFunction(() => page.fake.callsOf('discardRoomChanges').length > 1);
 });
 
 test('a new room is made once, however often its name is sent', async () => {

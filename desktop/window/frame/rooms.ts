@@ -3,7 +3,7 @@ import { errorMessage } from '../../../common/error-message.ts';
 import { byId } from '../../../common/page/by-id.ts';
 import type { Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
-import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
+import { SERVER_ROOM_CHANGED, SERVER_ROOM_DELETED } from '../../../common/texts/long-texts.ts';
 import type { Area, Desk } from '../desk.ts';
 import { busyWhile } from '../kit/controls.ts';
 import { confirmDialog } from '../kit/dialog.ts';
@@ -16,6 +16,18 @@ export interface RoomsLinks {
   openRoom(id: string): Promise<void>;
   refresh(): Promise<void>;
 }
+
+/** What the MC is asked when the server refuses her changes, and the button that drops them. */
+const WAYS_OUT = new Map([
+  [
+    SERVER_ROOM_CHANGED,
+    [
+      'Phòng đã được sửa trên máy chủ. Lấy phòng từ máy chủ và bỏ những thay đổi chỉ có trên PC này?',
+      'Lấy phòng từ máy chủ',
+    ],
+  ],
+  [SERVER_ROOM_DELETED, ['Phòng đã bị xóa trên máy chủ. Bỏ cả bản lưu của phòng trên PC này?', 'Bỏ phòng']],
+]);
 
 /** The rooms that the MC can open, adding one, and sharing the open one. */
 export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLinks): Area {
@@ -60,16 +72,15 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
     toast(tr('Đã lưu {0} âm thanh của phòng trên máy này.', [count]));
   });
 
-  /** Answers false when the MC took the server's room instead: one that was changed on both sides can't be shared. */
+  /** Answers false when the MC dropped her changes instead: those of a room that is another now, or gone, can't be shared. */
   async function shareRoom(id: string): Promise<boolean> {
     try {
       await studio.publishRoom(id);
       return true;
     } catch (error) {
-      const question = 'Phòng đã được sửa trên máy chủ. Lấy phòng từ máy chủ và bỏ những thay đổi chỉ có trên PC này?';
-      const isChanged = errorMessage(error) === SERVER_ROOM_CHANGED;
+      const [question, accept] = WAYS_OUT.get(errorMessage(error)) ?? [];
       const title = tr('Chia sẻ cấu hình phòng');
-      if (!isChanged || !(await confirmDialog(title, tr(question), tr('Lấy phòng từ máy chủ'), true))) throw error;
+      if (!question || !accept || !(await confirmDialog(title, tr(question), tr(accept), true))) throw error;
       await studio.discardRoomChanges(id);
       return false;
     }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ConnectionSummary, ShownRoom, StateSnapshot } from '../../../common/bridge.ts';
+import type { RoomPatch } from '../../../common/room/room.ts';
 import { validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { sampleRoom } from '../testing/rooms.ts';
 import { RoomSaves } from './room-saves.ts';
@@ -20,8 +21,9 @@ function openRoom() {
   const state = new WindowState();
   const snapshot = (): StateSnapshot => structuredClone({ ...state.data, rooms: [room] });
   const studio = {
-    api: async <Answer>(_method: string, _route: string, patch: unknown) =>
+    api: async <Answer>(_method: string, _route: string, body: unknown) =>
       answer('save', () => {
+        const { baseVersion: _, ...patch } = body as RoomPatch & { baseVersion: unknown };
         room = validateRoomPatch(room, patch, [
           { id: 'a0' },
           { id: 'a1' },

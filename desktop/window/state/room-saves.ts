@@ -75,7 +75,9 @@ export class RoomSaves {
     if (room.locked) throw new Error('Hãy mở khóa phòng trước khi lưu.');
     const fields = typeof change === 'function' ? change(room) : change;
     if (fields.dancers) this.#checkDancers(room, fields.dancers);
-    const patch: RoomPatch = { version: room.version, ...fields };
+    const { version, baseVersion = null } = room;
+    // Both tell the room that the change was made from: this PC's changes count on from the server's version.
+    const patch = { version, baseVersion, ...fields };
     const answer = await this.#studio.api<Partial<ShownRoom>>('PATCH', `/api/rooms/${roomId}`, patch);
     const saved = this.#state.takeRoom(room, answer);
     this.#onSaved();

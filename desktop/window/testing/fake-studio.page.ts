@@ -12,6 +12,7 @@ import type {
 } from '../../../common/bridge.ts';
 import { GIFT_MUSIC_DEFAULTS, type GiftMusicSettings } from '../../../common/live/gift-music.ts';
 import type { LiveEvent } from '../../../common/live/live.ts';
+import type { RoomPatch } from '../../../common/room/room.ts';
 import { makeRoom, validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { tone } from '../../audio/testing/virtual-studio.page.ts';
 import { danceRoom, fullRoom, lockedRoom, sampleRoom, testAsset, testAssets } from './rooms.ts';
@@ -263,7 +264,8 @@ export class FakeStudio {
   #changeRoom(route: string, patch: unknown): ShownRoom {
     const room = this.#room(route.split('/').at(-1) ?? '');
     if (room.locked) throw new Error('Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.');
-    const changed = validateRoomPatch(room, patch, this.data.assets);
+    const { baseVersion: _, ...change } = patch as RoomPatch & { baseVersion: unknown };
+    const changed = validateRoomPatch(room, change, this.data.assets);
     this.data.rooms = this.data.rooms.map((other) => (other === room ? changed : other));
     return changed;
   }
