@@ -18,7 +18,7 @@ export interface ReportServer {
  */
 export class ReportServers {
   readonly #config: LiveConfigFile;
-  /** All that the PC has worked with since its start, the present one last. */
+  /** All that the PC has worked with since its start, the present one first. */
   readonly #servers: ReportServer[] = [];
 
   constructor(config: LiveConfigFile) {
@@ -26,14 +26,15 @@ export class ReportServers {
   }
 
   add(server: ReportServer): void {
-    this.#servers.push(server);
+    this.#servers.unshift(server);
   }
 
-  /** The servers by the ids of their rooms; empty before the first sync of the library. */
+  /** The servers by the ids of their rooms, the present one first; empty before the first sync of the library. */
   async owners(): Promise<ReadonlyMap<string, ReportServer>> {
     const owners = new Map<string, ReportServer>();
-    for (const server of this.#servers) {
-      for (const roomId of this.#everyRoom(await server.rooms())) owners.set(roomId, server);
+    for (const server of [...this.#servers]) {
+      const rooms = this.#everyRoom(await server.rooms());
+      for (const roomId of rooms) if (!owners.has(roomId)) owners.set(roomId, server);
     }
     return owners;
   }

@@ -169,8 +169,14 @@ test('a live goes whole to the server that has its room, whichever the PC works 
   pc.restart();
   pc.timers.sleep(8 * 86_400_000);
   assert.deepEqual([(await pc.live.sync.startSync(next)).state, next.held.size], ['ok', 0]);
-  // It has moved, and a room was deleted there.
-  pc.live.sync.changeServer(reportServer(['phong'], company.held));
+  // It has moved, a room was deleted there, and a run is under way when the PC learns of its new address.
+  pc.restart();
+  const moved = reportServer(['phong'], company.held);
+  next.copies = async () => {
+    pc.live.sync.changeServer(moved);
+    return [];
+  };
+  await pc.live.sync.startSync(next);
   await pc.live.sync.syncNow();
   const whole = [first, ...later].map((id) => [company.held.get(id)?.gifts, company.held.get(id)?.endedAt !== null]);
   assert.deepEqual(whole, [

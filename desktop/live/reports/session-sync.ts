@@ -134,6 +134,7 @@ export class SessionSync {
 
   async #sendMarked(): Promise<SyncStatus> {
     const { sessions } = this.#core.ledger;
+    const present = this.#present;
     const owners = await this.#servers.owners();
     // Nobody knows yet whose lives these are.
     if (owners.size === 0) return this.status();
@@ -142,7 +143,7 @@ export class SessionSync {
     let problem: string | null = null;
     for (const server of new Set(owners.values())) {
       try {
-        if (server === this.#present && this.#core.timers.now() >= this.#askAt) {
+        if (server === present && this.#core.timers.now() >= this.#askAt) {
           await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
         }
         for (const sessionId of [...this.#dirty]) {
@@ -154,8 +155,10 @@ export class SessionSync {
     }
     // Closed meanwhile, and the ledger with it: the next start looks at the sessions again.
     if (!this.#isRunning) return this.status();
-    // Those of other servers are found again when the PC works with them.
-    for (const sessionId of [...this.#dirty].filter((id) => !ownerOf(id))) this.#dirty.delete(sessionId);
+    // Those of other servers are found again when the PC works with them, as it may since this run began.
+    if (present === this.#present) {
+      for (const sessionId of [...this.#dirty].filter((id) => !ownerOf(id))) this.#dirty.delete(sessionId);
+    }
     return this.#endRun(problem === null ? { state: 'ok', sent } : { state: 'error', message: problem });
   }
 
