@@ -62,7 +62,11 @@ interface Side {
 
 function side({ role, dancer, streak, decided }: Side): HTMLElement {
   const card = el('div', `duel-side ${role}`);
-  if (!dancer) return card;
+  if (!dancer) {
+    // All who are left in the line-up are on break.
+    card.append(giftFace({ icon: null, name: '?' }), el('span', 'name', 'Đang chờ…'));
+    return card;
+  }
   setColor(card, dancer.color);
   const tags = el('span', 'tags', el('span', '', role === 'defender' ? 'THỦ' : 'CÔNG'));
   if (streak > 0) tags.append(el('span', '', `🔥${streak}`));
