@@ -1,4 +1,5 @@
 import type { StoredCopy } from '../../../common/live/session-export.ts';
+import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { LiveConfigFile } from '../config/config-file.ts';
 
@@ -47,7 +48,8 @@ export class ReportServers {
     const name = known.get(rooms.find((roomId) => known.has(roomId)) ?? '') ?? rooms[0];
     const added = rooms.filter((roomId) => !known.has(roomId));
     for (const roomId of added) known.set(roomId, name);
-    if (added.length > 0) this.#config.set('roomServers', Object.fromEntries(known));
+    // Where that can't be written, the lives go out all the same.
+    if (added.length > 0) quietly(() => this.#config.set('roomServers', Object.fromEntries(known)));
     return [...known.keys()].filter((roomId) => known.get(roomId) === name);
   }
 }
