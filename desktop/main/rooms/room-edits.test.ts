@@ -33,6 +33,8 @@ test("a room's changes stay on the PC, one on top of the other, and outlive a re
     ['Phòng khác', undefined],
     ['Phòng mới', true],
   ]);
+  await assert.rejects(later.sharing.publishRoom(id), /Phòng đã bị xóa trên máy chủ/);
+  assert.equal((await later.sharing.discardRoomChanges(id)).rooms.length, 1);
 });
 
 test('a change brings its sounds to the PC first, or leaves the room as it was', async (t) => {

@@ -53,16 +53,20 @@ export class Sharing {
     return asset;
   }
 
-  /**
-   * Sends a room's changes as one, after the sounds that only this PC has. The MC goes on changing the room meanwhile: only
-   * while the change itself is on its way does the next one wait.
-   */
+  /** Sends a room's changes as one, after the sounds that only this PC has. Meanwhile the MC goes on changing the room. */
   async publishRoom(id: unknown): Promise<PublicRoom> {
     const context = this.#connections.current;
     const roomId = validId(id);
     const state = await fetchState(context);
     await this.#makePatch(context, roomId, state);
-    const { room, changes } = await context.edits.run(() => this.#send(context, roomId, state));
+    // By now the sounds are there: no change has to wait for them.
+    const { target, patch, changes } = await context.edits.run(async () => {
+      const { edited, ...rest } = await this.#makePatch(context, roomId, state);
+      // First of all: when the answer gets lost, also with the app, the next share knows its own room by this.
+      return { ...rest, changes: await context.imports.saveRoom(edited) };
+    });
+    const room = patch ? await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch) : target;
+    context.sharedVersions.set(roomId, { from: changes.version, to: room.version });
     try {
       const { rooms } = await this.#sync.syncRoom(context, roomId);
       const isHere = rooms.some(({ id, version }) => id === roomId && version >= room.version);
@@ -107,26 +111,6 @@ export class Sharing {
     return uploaded;
   }
 
-  async #send(
-    context: ConnectionContext,
-    roomId: string,
-    state: LibrarySnapshot,
-  ): Promise<{ room: PublicRoom; changes: OverlayRoom }> {
-    const { edited, target, patch } = await this.#makePatch(context, roomId, state);
-    const sent = digestOf(patch);
-    const { digest } = contentOf(target);
-    if (!target.dancers) {
-      delete patch.dancers;
-      delete patch.dancerOptions;
-    }
-    // First of all: when the answer gets lost, also with the app, the next share knows its own room by this.
-    const changes = await context.imports.saveRoom({ ...edited, knownContents: [digest, sent] });
-    const room =
-      sent === digest ? target : await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
-    context.sharedVersions.set(roomId, { from: edited.version, to: room.version });
-    return { room, changes };
-  }
-
   /**
    * Ends changes that the server has, or that the MC has dropped. What she has changed since then stays, and false is the
    * answer; but levels alone don't keep the room from following the server.
@@ -146,12 +130,15 @@ export class Sharing {
     });
   }
 
-  /** The change that the server gets. Sounds go first: the imported ones, and those that it lacks but this PC still has. */
+  /**
+   * The change that makes `target` the room that this PC has; null when it is that already. Sounds go first: the imported
+   * ones, and those that the server lacks but this PC still has.
+   */
   async #makePatch(
     context: ConnectionContext,
     roomId: string,
     state: LibrarySnapshot,
-  ): Promise<{ edited: OverlayRoom; target: PublicRoom; patch: RoomPatch }> {
+  ): Promise<{ edited: OverlayRoom; target: PublicRoom; patch: RoomPatch | null }> {
     await assertNamedRoomOpen(context, roomId);
     const edited = await context.imports.readRoom(roomId);
     if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
@@ -170,7 +157,15 @@ export class Sharing {
     for (const id of onlyHere) mapping[id] = (await this.#uploadOnce(context, id, state)).id;
     this.#connections.assertCurrent(context);
     await assertNamedRoomOpen(context, roomId);
-    return { edited, target, patch: { ...mapRoomForPublish(edited, mapping), version } };
+
+    const patch: RoomPatch = { ...mapRoomForPublish(edited, mapping), version };
+    const knownContents = [contentOf(target).digest, digestOf(patch)];
+    if (!target.dancers) {
+      delete patch.dancers;
+      delete patch.dancerOptions;
+    }
+    const isThere = knownContents[0] === knownContents[1];
+    return { edited: { ...edited, knownContents }, target, patch: isThere ? null : patch };
   }
 
   /** Adds the sound to `state`, which tells what the server has. */
