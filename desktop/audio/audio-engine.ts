@@ -246,7 +246,7 @@ export class AudioEngine extends EventTarget {
     else void this.#music.lineUp(assetId, options).catch(() => {});
   }
 
-  /** The file of the present music goes by another id from now on. */
+  /** The file of music that plays or is lined up goes by another id from now on. */
   renameMusic(from: string, to: string): void {
     this.#music.rename(from, to);
   }

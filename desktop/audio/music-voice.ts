@@ -35,7 +35,7 @@ interface Sound {
 
 /** Music that begins by itself at the end of the present one. */
 interface NextMusic {
-  readonly assetId: string;
+  assetId: string;
   readonly options: CheckedPlayback;
   /** Undefined while it loads. */
   sound?: Sound;
@@ -154,6 +154,7 @@ export class MusicVoice {
 
   rename(from: string, to: string): void {
     if (this.#assetId === from) this.#assetId = to;
+    if (this.#next?.assetId === from) this.#next.assetId = to;
   }
 
   pause(): void {

@@ -71,11 +71,12 @@ export class Playlist implements Area {
 
   /** Has the next song ready while one plays, and lets it follow without a gap. */
   follow({ musicState: state, currentTime, duration, musicPlaybackRate }: AudioStatus): void {
+    const { engine } = this.#desk;
     const song = state === 'stopped' ? [] : this.#upNext();
     if (this.#isOtherOutlook(...song)) this.#wishes.want({ song });
     const isSoon = (duration - currentTime) / musicPlaybackRate < LEAD_SEC;
-    const next = isSoon ? song.at(-1) : undefined;
-    this.#desk.engine.lineUpMusic(next, next ? this.#optionsOf(next) : undefined);
+    const next = isSoon ? song.find((id) => !engine.isBroken(id)) : undefined;
+    engine.lineUpMusic(next, next ? this.#optionsOf(next) : undefined);
   }
 
   leave(): void {
@@ -184,10 +185,11 @@ export class Playlist implements Area {
   /** Plays the track after the one that has ended. One that can't be played is passed over: nobody may be there to see. */
   async #playOn(): Promise<void> {
     const { engine } = this.#desk;
-    const broken = this.#upNext();
-    const next = broken.pop();
+    const songs = this.#upNext();
+    // Where none could be decoded, the fault may have been the disk's: each is tried once more.
+    const next = songs.find((id) => !engine.isBroken(id)) ?? songs[0];
     if (!next) return;
-    for (const id of broken) engine.reportBrokenMusic(id);
+    for (const id of songs.slice(0, songs.indexOf(next))) engine.reportBrokenMusic(id);
     // Music that the MC stops or replaces while it loads answers the same, but without an error.
     let isBroken = false;
     const stopHearing = engine.on('error', () => {
@@ -203,7 +205,7 @@ export class Playlist implements Area {
     return this.#desk.state.roomLocked() || this.#transport.previews === 'music' || this.loops ? [] : this.#after;
   }
 
-  /** The track that will play next, behind those before it that can't be decoded. */
+  /** The next track, and after one that can't be decoded the one that will play in its place. */
   #upNext(): string[] {
     const ids: string[] = [];
     for (const { id } of this.#following) {
