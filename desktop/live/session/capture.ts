@@ -10,7 +10,7 @@ import { sessionStart, testTeam, validRoom } from '../config/room-sessions.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
 import { createRecorder, type Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
-import type { GiftSourceStatus, LiveSource } from '../sources/live-source.ts';
+import type { GiftSourceStatus, KeyedSource } from '../sources/live-source.ts';
 import { recordingName } from '../sources/recording-summary.ts';
 import type { InteractionCounts } from './interactions.ts';
 import type { Rounds } from './rounds.ts';
@@ -20,7 +20,7 @@ export interface CaptureOptions {
   /** One recording a start. */
   eventsFolder: string;
   protect: Protect;
-  createSource: (uniqueId: string, apiKey: string) => LiveSource;
+  createSource: (uniqueId: string, apiKey: string) => KeyedSource;
 }
 
 interface CaptureParts {
@@ -33,14 +33,11 @@ interface CaptureParts {
 
 const TEST_RUN_ENDED = 'Đã dừng chạy thử để thu quà thật.';
 
-interface CapturedLive {
+interface RunningCapture {
   readonly roomId: string;
   readonly account: string;
   readonly sessionId: string;
-}
-
-interface RunningCapture extends CapturedLive {
-  readonly source: LiveSource;
+  readonly source: KeyedSource;
   readonly recorder: Recorder;
   readonly detach: () => void;
 }
@@ -79,12 +76,11 @@ export class Capture {
 
   /** Keeps the key of Euler Stream, encrypted; null removes it. Answers whether there is one now. */
   setKey(key: unknown): boolean {
-    this.#core.config.set('protectedKey', key === null ? undefined : this.#encrypt(key));
-    // A capture that has no link would go on trying with the key of before.
-    const waiting = this.#state.state === 'connected' ? null : this.#running;
-    const apiKey = waiting && this.#readKey();
-    if (waiting && apiKey) this.#collect(waiting, apiKey);
-    return key !== null;
+    const apiKey = key === null ? null : validKey(key);
+    const stored = apiKey === null ? undefined : protectKey(this.#options.protect, apiKey);
+    this.#core.config.set('protectedKey', stored);
+    if (apiKey !== null) this.#running?.source.setKey(apiKey);
+    return apiKey !== null;
   }
 
   /** Captures the live of a room. `members`: the Dancers who are there today. */
@@ -100,7 +96,25 @@ export class Capture {
     normalizeRules(rules);
     const testRun = this.#parts.testRuns.testEnd(TEST_RUN_ENDED);
     const sessionId = this.#openSession(roomId, account, rules);
-    this.#collect({ roomId, account, sessionId }, apiKey);
+
+    const { eventsFolder, createSource } = this.#options;
+    const source = createSource(account, apiKey);
+    const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
+    const recorder = createRecorder(join(eventsFolder, recording));
+    const detachBooks = attachCapture({
+      source,
+      ledger: this.#core.ledger,
+      sessionId,
+      recorder,
+      onStatus: (report) => this.#follow(report),
+    });
+    const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
+    const detach = () => {
+      detachCounts();
+      detachBooks();
+    };
+    this.#running = { roomId, account, sessionId, source, recorder, detach };
+    source.start();
     if (testRun && this.#running) {
       this.#setState({ ...this.#state, message: TEST_RUN_ENDED });
       this.#core.events.emit('warning', TEST_RUN_ENDED);
@@ -143,29 +157,6 @@ export class Capture {
       capture.recorder.close();
     }
     return capture;
-  }
-
-  /** Takes the place of the capture that runs. */
-  #collect({ roomId, account, sessionId }: CapturedLive, apiKey: string): void {
-    const { eventsFolder, createSource } = this.#options;
-    const source = createSource(account, apiKey);
-    const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
-    const recorder = createRecorder(join(eventsFolder, recording));
-    const detachBooks = attachCapture({
-      source,
-      ledger: this.#core.ledger,
-      sessionId,
-      recorder,
-      onStatus: (report) => this.#follow(report),
-    });
-    const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
-    const detach = () => {
-      detachCounts();
-      detachBooks();
-    };
-    this.release();
-    this.#running = { roomId, account, sessionId, source, recorder, detach };
-    source.start();
   }
 
   #follow(report: GiftSourceStatus): void {
@@ -239,10 +230,9 @@ export class Capture {
   #readKey(): string | null {
     return readProtectedKey(this.#options.protect, this.#core.config.get('protectedKey'));
   }
+}
 
-  #encrypt(key: unknown): string {
-    const trimmed = isText(key, 512) ? key.trim() : '';
-    if (!/^\S{8,}$/.test(trimmed)) refuse('Khóa Euler Stream không hợp lệ.');
-    return protectKey(this.#options.protect, trimmed);
-  }
+function validKey(key: unknown): string {
+  const trimmed = isText(key, 512) ? key.trim() : '';
+  return /^\S{8,}$/.test(trimmed) ? trimmed : refuse('Khóa Euler Stream không hợp lệ.');
 }

@@ -180,6 +180,37 @@ test('a refusal by HTTP status reads like the close code of its number', async (
   await accept();
 });
 
+test('a new key is tried at once where there is no link, and keeps an open one', async (t) => {
+  const keys: (string | null)[] = [];
+  let taken = KEY;
+  const { source, server, timers, next, accept } = await setUp(t, {
+    verifyClient({ req }, answer) {
+      const key = new URLSearchParams(req.url?.slice(2)).get('apiKey');
+      keys.push(key);
+      answer(key === taken, 401);
+    },
+  });
+  source.start();
+  const link = await accept();
+  taken = 'second';
+  source.setKey('second');
+  assert.equal(link.readyState, link.OPEN);
+  link.close();
+  const lost = await next();
+  assert(lost?.state === 'disconnected');
+  timers.pass(lost.retryInMs);
+  (await accept()).terminate();
+
+  // One that is refused in mid-live doesn't end it: it may be the right one.
+  assert.equal((await next())?.state, 'disconnected');
+  source.setKey('wrong');
+  assert.equal((await next())?.state, 'connecting');
+  assert.partialDeepStrictEqual(await next(), { state: 'disconnected', code: 4401 });
+  source.setKey('second');
+  await accept();
+  assert.deepEqual([keys, server.clients.size], [[KEY, 'second', 'wrong', 'second'], 1]);
+});
+
 test('a link that does not open or no longer answers is given up', async (t) => {
   const { source, timers, next, accept } = await setUp(t);
   const lost = { state: 'disconnected', code: 1006, reason: 'Mất kết nối mạng.', retryInMs: 1000 };

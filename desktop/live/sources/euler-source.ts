@@ -3,7 +3,7 @@ import WebSocket from 'ws';
 import { isRecord } from '../../../common/record-checks.ts';
 import { eulerAddress } from '../outside-addresses.ts';
 import { systemTimers, type Timer, type Timers } from '../timers.ts';
-import { GIFT_MESSAGE, type LiveMessage, type LiveSource, type LiveSourceEvents } from './live-source.ts';
+import { GIFT_MESSAGE, type KeyedSource, type LiveMessage, type LiveSourceEvents } from './live-source.ts';
 
 /** Close codes after which trying again is useless. */
 const TERMINAL: ReadonlyMap<number, string> = new Map([
@@ -83,9 +83,10 @@ export function buildUrl({ uniqueId, apiKey, baseUrl = eulerAddress() }: EulerAc
 }
 
 /** The live of one TikTok account. It connects again by itself until it is stopped or refused for good. */
-export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements LiveSource {
-  readonly #url: string;
+export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements KeyedSource {
+  readonly #access: EulerAccess;
   readonly #timers: Timers;
+  #url: string;
   #running = false;
   #socket: WebSocket | null = null;
   #retry: Timer | undefined;
@@ -95,6 +96,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
 
   constructor({ timers = systemTimers, ...access }: EulerAccess & { timers?: Timers }) {
     super();
+    this.#access = access;
     this.#url = buildUrl(access);
     this.#timers = timers;
   }
@@ -113,6 +115,15 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements L
     this.#timers.clearTimer(this.#retry);
     if (this.#socket) this.#socket.close(1000);
     else if (wasRunning) this.#stopped(1000);
+  }
+
+  setKey(apiKey: string): void {
+    this.#url = buildUrl({ ...this.#access, apiKey });
+    const attempt = this.#socket;
+    if (!this.#running || attempt?.readyState === WebSocket.OPEN) return;
+    this.#timers.clearTimer(this.#retry);
+    this.#connect();
+    attempt?.terminate();
   }
 
   #connect(): void {

@@ -32,4 +32,10 @@ export interface LiveSource extends EventEmitter<LiveSourceEvents> {
   stop(): void;
 }
 
+/** One that the service opens with the user's key. */
+export interface KeyedSource extends LiveSource {
+  /** An open link goes on with the key of before. Where there is none, the new key is tried at once. */
+  setKey(apiKey: string): void;
+}
+
 export const GIFT_MESSAGE = 'WebcastGiftMessage';

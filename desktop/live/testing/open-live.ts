@@ -7,7 +7,7 @@ import type { TestContext } from 'node:test';
 import type { Protect } from '../config/protected-keys.ts';
 import { LiveService, type LiveServiceOptions } from '../live-service.ts';
 import { giftPayload } from '../sources/gift-replay.ts';
-import type { GiftSourceStatus, LiveSource, LiveSourceEvents } from '../sources/live-source.ts';
+import type { GiftSourceStatus, KeyedSource, LiveSourceEvents } from '../sources/live-source.ts';
 import { TestTimers } from './timers.ts';
 
 /** Hides a text well enough for tests to see that it isn't there in the clear. */
@@ -18,9 +18,9 @@ export const testProtect: Protect = {
 };
 
 /** A live in which happens what a test says. */
-export class ScriptedSource extends EventEmitter<LiveSourceEvents> implements LiveSource {
+export class ScriptedSource extends EventEmitter<LiveSourceEvents> implements KeyedSource {
   readonly account: string;
-  readonly apiKey: string;
+  apiKey: string;
   isRunning = false;
 
   constructor(account = '', apiKey = '') {
@@ -36,6 +36,10 @@ export class ScriptedSource extends EventEmitter<LiveSourceEvents> implements Li
 
   stop(): void {
     this.isRunning = false;
+  }
+
+  setKey(apiKey: string): void {
+    this.apiKey = apiKey;
   }
 
   report(status: GiftSourceStatus): void {
