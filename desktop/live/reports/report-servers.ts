@@ -46,10 +46,11 @@ export class ReportServers {
     // Each room with the one by which its server goes here: the first that this PC has seen of it.
     const known = new Map(Object.entries(isRecord(stored) ? stored : {}));
     const name = known.get(rooms.find((roomId) => known.has(roomId)) ?? '') ?? rooms[0];
-    const added = rooms.filter((roomId) => !known.has(roomId));
-    for (const roomId of added) known.set(roomId, name);
+    // A room that was put back when no other told any longer whose it is went by another one.
+    const others = rooms.filter((roomId) => known.get(roomId) !== name);
+    for (const roomId of others) known.set(roomId, name);
     // Where that can't be written, the lives go out all the same.
-    if (added.length > 0) quietly(() => this.#config.set('roomServers', Object.fromEntries(known)));
+    if (others.length > 0) quietly(() => this.#config.set('roomServers', Object.fromEntries(known)));
     return [...known.keys()].filter((roomId) => known.get(roomId) === name);
   }
 }

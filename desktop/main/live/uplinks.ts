@@ -7,6 +7,7 @@ import type { WidgetServer, WidgetServerChoice } from '../../live/widgets/push/w
 import { askWidgetServer, type WidgetTransport, widgetError } from '../../live/widgets/push/widget-transport.ts';
 import { isLocal } from '../connection/connection-file.ts';
 import type { Connections } from '../connection/connections.ts';
+import { readLibrary } from '../rooms/library-view.ts';
 
 const PUSH_TIMEOUT_MS = 15_000;
 const SESSION_TIMEOUT_MS = 60_000;
@@ -42,9 +43,11 @@ export class Uplinks implements WidgetTransport {
 
   /** The reports of the present server, also when the PC works with another one by then; of a PC that works alone, its own. */
   reports(): ReportServer {
-    const { library, server } = this.#connections.current;
+    const context = this.#connections.current;
+    const { server } = context;
     return {
-      rooms: async () => (await library.readState())?.rooms.map(({ id }) => id) ?? [],
+      // With those that were deleted there while this PC still has changes of them, and goes on in them.
+      rooms: async () => (await readLibrary(context))?.rooms.map(({ id }) => id) ?? [],
       async upload(sessionId, json) {
         const options = { timeoutMs: SESSION_TIMEOUT_MS, headers: { 'Content-Type': 'application/json' } };
         const route = `/api/live/sessions/${sessionId}`;
@@ -53,7 +56,8 @@ export class Uplinks implements WidgetTransport {
       copies: (sessionIds) =>
         server
           .request<StoredCopy[]>('POST', '/api/live/sessions', sessionIds, { timeoutMs: SESSION_TIMEOUT_MS })
-          .catch((error) => (error instanceof HttpError && error.status < 500 ? null : Promise.reject(error))),
+          // Whatever keeps the server from telling must not keep the lives from going out.
+          .catch((error) => (error instanceof HttpError ? null : Promise.reject(error))),
     };
   }
 
