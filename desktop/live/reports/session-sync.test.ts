@@ -208,4 +208,10 @@ test('a server that was put back to a backup gets again what it has lost, and no
   pc.timers.sleep(30 * 86_400_000);
   assert.equal((await pc.live.sync.startSync(server)).sent, 3);
   assert.deepEqual([server.held.size, server.held.get(known)?.uploadedAt], [5, 0]);
+
+  // Also after a new session has taken back a clock that was wrong.
+  server.held.delete(lost);
+  pc.timers.setPcBack(365 * 86_400_000);
+  pc.timers.followPc();
+  assert.equal((await pc.live.sync.syncNow()).sent, 1);
 });

@@ -24,8 +24,8 @@ export class SessionSync {
   #sending: string | null = null;
   readonly #servers: ReportServers;
   #present: ReportServer | null = null;
-  /** When the present one is next asked for what it has. */
-  #askAt = 0;
+  /** When the present one was last asked for what it has. */
+  #askedAt: number | null = null;
   #isRunning = false;
   #debounceMs = 0;
   #lastRun: Omit<SyncStatus, 'pending'> = { state: 'off' };
@@ -63,7 +63,7 @@ export class SessionSync {
     const { ledger, timers } = this.#core;
     this.#servers.add(server);
     this.#present = server;
-    this.#askAt = timers.now();
+    this.#askedAt = null;
     const uploads = this.#uploads();
     for (const { id, simulated, endedAt } of ledger.sessions.allSessions()) {
       const isSettled = id in uploads && endedAt !== null && timers.now() - endedAt >= RECHECK_MS;
@@ -143,7 +143,7 @@ export class SessionSync {
     let problem: string | null = null;
     for (const server of new Set(owners.values())) {
       try {
-        if (server === present && this.#core.timers.now() >= this.#askAt) {
+        if (server === present && this.#isAskDue()) {
           await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
         }
         for (const sessionId of [...this.#dirty]) {
@@ -162,6 +162,11 @@ export class SessionSync {
     return this.#endRun(problem === null ? { state: 'ok', sent } : { state: 'error', message: problem });
   }
 
+  /** A new session may have taken the clock back by a year since. */
+  #isAskDue(): boolean {
+    return this.#askedAt === null || Math.abs(this.#core.timers.now() - this.#askedAt) >= ASK_MS;
+  }
+
   /**
    * Marks the sessions of which the server has another copy than the one that this PC has sent, or none: either side may
    * have been put back to a backup.
@@ -169,7 +174,7 @@ export class SessionSync {
   async #markLost(server: ReportServer, isItsOwn: (sessionId: string) => boolean): Promise<void> {
     const known = Object.keys(this.#uploads()).filter(isItsOwn);
     const copies = await server.copies(known);
-    if (server === this.#present) this.#askAt = this.#core.timers.now() + ASK_MS;
+    if (server === this.#present) this.#askedAt = this.#core.timers.now();
     if (!copies || !this.#isRunning) return;
     const held = new Map(copies.map((copy) => [copy.id, copy]));
     const lost = known.filter((sessionId) => {
