@@ -22,9 +22,9 @@ export interface OverlayRoom extends ShownRoom {
    * Digests of what the changes began with, and of what was sent last: when the server's room holds one of these, the
    * changes can take its place and nothing of anybody else's is lost.
    */
-  knownContents?: readonly string[];
-  /** Nothing but the mixer's levels was changed: all the rest of the room follows the server. */
-  levelsOnly?: boolean;
+  mayReplace?: readonly string[];
+  /** What nobody has changed here, and so follows the server: the mixer's levels, or all but them. */
+  follows?: 'levels' | 'rest';
 }
 
 export interface RoomOverlay {
@@ -111,7 +111,7 @@ export function checkOverlayRoom(value: unknown): asserts value is OverlayRoom {
   if (categories !== undefined) checkCategories(categories);
   checkDancerBoard(value, records, roomAssetIds(value).map(validId));
   // What this PC adds is no part of the room that the limit is for.
-  const { localAssetMetadata: _, knownContents: _known, ...room } = value;
+  const { localAssetMetadata: _, mayReplace: _known, ...room } = value;
   if (Buffer.byteLength(JSON.stringify(room)) > MAX_ROOM_BYTES) throw new Error('Cấu hình phòng vượt quá 2 MiB.');
 }
 

@@ -27,7 +27,7 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
   const rooms = state.rooms.map((room): ShownRoom => {
     const overlay = edited.get(room.id);
     edited.delete(room.id);
-    return withAccess(overlay ? changedRoom(overlay, room) : room, accessOf(context, room));
+    return withAccess(overlay ? withChanges(overlay)(room) : room, accessOf(context, room));
   });
   for (const overlay of edited.values()) {
     const access = latestRoomAccess(accessOf(context, overlay), await context.library.storedRoomAccess(overlay.id));
@@ -36,19 +36,18 @@ export async function mergeLibrary(context: ConnectionContext, state: LibrarySna
   return { ...state, rooms, assets: [...assets.values()] };
 }
 
-/** A room with this PC's changes. Levels are put onto the server's room, whatever that has become. */
-function changedRoom(overlay: OverlayRoom, room: PublicRoom): ShownRoom {
-  return overlay.levelsOnly && !room.locked ? withLevels(overlay)(room) : withoutNotes(overlay);
-}
-
 // The same record for the same edit, so that an unchanged room is recognised at a glance.
-const withLevels = perRecord(({ settings, version }: OverlayRoom) =>
+const withChanges = perRecord((overlay: OverlayRoom) =>
   perRecord((room: PublicRoom): ShownRoom => {
-    return { ...room, settings, version, baseVersion: room.version, localOnly: true, remoteDeleted: false };
+    const changed = withoutNotes(overlay);
+    if (room.locked || !overlay.follows) return changed;
+    if (overlay.follows === 'levels') return { ...changed, settings: room.settings };
+    const { settings, version, localOnly, remoteDeleted } = changed;
+    return { ...room, settings, version, baseVersion: room.version, localOnly, remoteDeleted };
   }),
 );
 const withoutNotes = perRecord((overlay: OverlayRoom): ShownRoom => {
-  const { localAssetMetadata: _, knownContents: _known, levelsOnly: _levels, ...room } = overlay;
+  const { localAssetMetadata: _, mayReplace: _known, follows: _follows, ...room } = overlay;
   return { ...room, locked: false, localOnly: true, remoteDeleted: false };
 });
 

@@ -2,12 +2,13 @@ import type { ShownRoom } from '../../../common/bridge.ts';
 import { fail } from '../../../common/http-error.ts';
 import { hasOnly, isRecord } from '../../../common/record-checks.ts';
 import { roomAssetIds } from '../../../common/room/dancers.ts';
-import type { Asset, LibrarySnapshot } from '../../../common/room/library.ts';
+import type { Asset } from '../../../common/room/library.ts';
 import { STALE_ROOM, validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { assetIdsOf } from '../../../server/room-access.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
+import type { OverlayRoom } from '../library/import-index.ts';
 import type { LibrarySync } from './library-sync.ts';
 import {
   assertRoomOpen,
@@ -81,10 +82,10 @@ export class RoomEdits {
       );
       const edited: ShownRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
       const earlier = await context.imports.readRoom(roomId);
-      const isFirst = !earlier || earlier.levelsOnly;
-      const notes = isFirst
-        ? { knownContents: contentsIn(state, roomId), levelsOnly: isOfLevels(change) }
-        : { ...(earlier.knownContents && { knownContents: earlier.knownContents }) };
+      const isFirst = !earlier || earlier.follows === 'rest';
+      const { mayReplace } = isFirst ? { mayReplace: [contentOf(room).digest] } : earlier;
+      const untouched = partBeside(change);
+      const follows = !earlier || earlier.follows === untouched ? untouched : undefined;
       const assetIds = roomAssetIds(edited);
       const before = new Set(assetIdsOf(room));
       await obtainSounds(
@@ -99,7 +100,12 @@ export class RoomEdits {
       assertRoomOpen(context, findIn(now, roomId));
       if (!assetIds.every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
       const localAssetMetadata = recordsOf(library, assetIds);
-      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...notes });
+      await context.imports.saveRoom({
+        ...edited,
+        localAssetMetadata,
+        ...(mayReplace && { mayReplace }),
+        ...(follows && { follows }),
+      });
       await this.#sync.notify(context);
       return edited;
     });
@@ -111,7 +117,7 @@ function meantFor({ sharedVersions, sharedAssets }: ConnectionContext, room: Sho
   if (!isRecord(patch)) return patch;
   const { baseVersion = room.baseVersion ?? null, ...change } = patch;
   // A fader that is moved while another PC shares the room stays where it is.
-  if (isOfLevels(change)) return { ...change, version: room.version };
+  if (partBeside(change) === 'rest') return { ...change, version: room.version };
   const share = sharedVersions.get(room.id);
   if (!room.localOnly && room.version === share?.to && change.version === share.from) {
     // It was made before the room was shared, and names the version and the sounds that the room had then.
@@ -124,13 +130,10 @@ function meantFor({ sharedVersions, sharedAssets }: ConnectionContext, room: Sho
   return change;
 }
 
-function isOfLevels(change: unknown): boolean {
-  return isRecord(change) && 'settings' in change && hasOnly(change, ['version', 'settings']);
-}
-
-/** What the server's room holds now, for changes that begin with it. */
-function contentsIn({ rooms }: LibrarySnapshot, roomId: string): string[] {
-  return rooms.filter(({ id }) => id === roomId).map((room) => contentOf(room).digest);
+/** The part of a room that a change leaves alone. */
+function partBeside(change: unknown): OverlayRoom['follows'] {
+  if (!isRecord(change) || !('settings' in change)) return 'levels';
+  return hasOnly(change, ['version', 'settings']) ? 'rest' : undefined;
 }
 
 /** Plain data with other ids, be they values or the names of members. */

@@ -44,7 +44,7 @@ test('a share whose answer was lost is recognised by the next one', async (t) =>
   await assert.rejects(pc.sharing.publishRoom(id));
   assert.equal((await company.room()).version, 2);
   pc.loses = null;
-  assert.equal((await pc.sharing.publishRoom(id)).version, 2);
+  assert.equal((await pc.sharing.publishRoom(id)).pads.length, 1);
   assert.equal((await pc.sync.state()).rooms[0]?.localOnly, undefined);
 });
 

@@ -60,12 +60,13 @@ export class Sharing {
     const state = await fetchState(context);
     await this.#makePatch(context, roomId, state);
     // By now the sounds are there: no change has to wait for them.
-    const { target, patch, changes } = await context.edits.run(async () => {
-      const { edited, ...rest } = await this.#makePatch(context, roomId, state);
+    const { changes, patch } = await context.edits.run(async () => {
+      const made = await this.#makePatch(context, roomId, state);
       // First of all: when the answer gets lost, also with the app, the next share knows its own room by this.
-      return { ...rest, changes: await context.imports.saveRoom(edited) };
+      await context.imports.saveRoom(made.changes);
+      return made;
     });
-    const room = patch ? await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch) : target;
+    const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
     context.sharedVersions.set(roomId, { from: changes.version, to: room.version });
     try {
       const { rooms } = await this.#sync.syncRoom(context, roomId);
@@ -119,11 +120,9 @@ export class Sharing {
     return context.edits.run(async () => {
       const { id, settings } = changes;
       const now = (await context.imports.readRoom(id)) ?? changes;
-      const isSame =
-        now.levelsOnly || isDeepStrictEqual(mapRoomForPublish({ ...now, settings }), mapRoomForPublish(changes));
-      if (!isSame) return false;
+      if (now.follows !== 'rest' && contentOf(now).digest !== contentOf(changes).digest) return false;
       if (isDeepStrictEqual(now.settings, settings)) await context.imports.clearRoom(id);
-      else await context.imports.saveRoom({ ...now, levelsOnly: true });
+      else await context.imports.saveRoom({ ...now, follows: 'rest' });
       this.#connections.assertCurrent(context);
       await this.#sync.notify(context);
       return true;
@@ -131,14 +130,14 @@ export class Sharing {
   }
 
   /**
-   * The change that makes `target` the room that this PC has; null when it is that already. Sounds go first: the imported
-   * ones, and those that the server lacks but this PC still has.
+   * What this PC has changed, for the room in `state`. Sounds go first: the imported ones, and those that the server lacks
+   * but this PC still has.
    */
   async #makePatch(
     context: ConnectionContext,
     roomId: string,
     state: LibrarySnapshot,
-  ): Promise<{ edited: OverlayRoom; target: PublicRoom; patch: RoomPatch | null }> {
+  ): Promise<{ changes: OverlayRoom; patch: RoomPatch }> {
     await assertNamedRoomOpen(context, roomId);
     const edited = await context.imports.readRoom(roomId);
     if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
@@ -146,7 +145,7 @@ export class Sharing {
     if (!target) throw new Error(SERVER_ROOM_DELETED);
     if (target.locked) throw new Error(ROOM_LOCKED);
     const { version } = target;
-    if (edited.levelsOnly) return { edited, target, patch: { version, settings: edited.settings } };
+    if (edited.follows === 'rest') return { changes: edited, patch: { version, settings: edited.settings } };
     if (!isBase(edited, target)) throw new Error(SERVER_ROOM_CHANGED);
     assertSupported(edited, target, state);
 
@@ -159,13 +158,13 @@ export class Sharing {
     await assertNamedRoomOpen(context, roomId);
 
     const patch: RoomPatch = { ...mapRoomForPublish(edited, mapping), version };
-    const knownContents = [contentOf(target).digest, digestOf(patch)];
+    const mayReplace = [contentOf(target).digest, digestOf(patch)];
+    if (edited.follows === 'levels') delete patch.settings;
     if (!target.dancers) {
       delete patch.dancers;
       delete patch.dancerOptions;
     }
-    const isThere = knownContents[0] === knownContents[1];
-    return { edited: { ...edited, knownContents }, target, patch: isThere ? null : patch };
+    return { changes: { ...edited, mayReplace }, patch };
   }
 
   /** Adds the sound to `state`, which tells what the server has. */
