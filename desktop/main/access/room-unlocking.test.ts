@@ -54,6 +54,9 @@ test('a room isn’t open before its content is known, and keeps what is known o
   pc.loses = /state$/;
   await assert.rejects(pc.unlocking.open(id, recoveryCode, { recovery: true }), /Mất kết nối/);
   await assert.rejects(pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, dancers: [] }), /Phòng đang khóa/);
+  const offline = await company.openPc(folder);
+  offline.online = false;
+  await assert.rejects(offline.unlocking.open(id, PASSWORD, { recovery: false }), /Mất kết nối/);
   pc.loses = null;
   // The code is spent, and yet the same press opens the room now.
   assert.equal((await pc.unlocking.open(id, recoveryCode, { recovery: true })).unlocked, true);

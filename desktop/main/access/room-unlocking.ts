@@ -77,7 +77,7 @@ export class RoomUnlocking {
           // Nobody may work with a room of which only the name is known.
           if ((await findRoom(context, roomId)).locked) throw error;
         });
-      } else if (access.protected && isForVault(asked.error, recovery)) {
+      } else if (access.protected && !room.locked && isForVault(asked.error, recovery)) {
         assertNotLocked();
         await assertKnown(context, roomId, credential, { recovery, version: access.version });
         assertNotLocked();

@@ -40,13 +40,25 @@ export class LibraryFollower {
   /** Asks for the library and shows it, whatever is under way. */
   async refresh(): Promise<void> {
     const state = this.#state;
-    state.take(await this.#studio.getState(state.selectedRoomId));
+    await this.#takeState();
     if (!state.room()) {
       state.selectedRoomId = state.data.rooms[0]?.id ?? '';
       // The main process must open the same room: its keys, imports and passwords go by it.
-      if (state.selectedRoomId) state.take(await this.#studio.getState(state.selectedRoomId));
+      if (state.selectedRoomId) await this.#takeState();
     }
     this.#view.render();
+  }
+
+  /** Asks again only when a change was saved meanwhile: the answer may be older, and would undo it on screen. */
+  async #takeState(): Promise<void> {
+    const state = this.#state;
+    let snapshot: StateSnapshot;
+    let epoch: number;
+    do {
+      epoch = state.epoch;
+      snapshot = await this.#studio.getState(state.selectedRoomId);
+    } while (epoch !== state.epoch);
+    state.take(snapshot);
   }
 
   /** Takes a state that the main process pushed. One that comes at a bad moment is left to the next poll. */

@@ -4,6 +4,7 @@ import type { ConnectionSummary, ShownRoom, StateSnapshot } from '../../../commo
 import type { RoomPatch } from '../../../common/room/room.ts';
 import { validateRoomPatch } from '../../../common/room/room-rules.ts';
 import { sampleRoom } from '../testing/rooms.ts';
+import { LibraryFollower } from './library-follower.ts';
 import { RoomSaves } from './room-saves.ts';
 import { RoomSwitch } from './room-switch.ts';
 import { WindowState } from './window-state.ts';
@@ -58,8 +59,20 @@ function openRoom() {
   const view = { render: () => log.push('render'), leaveRoom: () => log.push('leave'), promptLockedRoom: () => {} };
   const storage = { setItem: () => {} };
   const roomSwitch = new RoomSwitch({ studio, state, saves, view, storage });
-  return { state, saves, roomSwitch, failing, log, stored: () => room };
+  return { state, saves, roomSwitch, view, failing, log, snapshot, stored: () => room };
 }
+
+test('a library asked for before a change is not shown after it', async () => {
+  const { state, saves, view, snapshot } = openRoom();
+  const answers = [snapshot()];
+  const getState = async () => {
+    const older = answers.pop();
+    if (older) await saves.saveRoom({ name: 'Tên mới' });
+    return older ?? snapshot();
+  };
+  await new LibraryFollower({ studio: { getState }, state, saves, view }).refresh();
+  assert.equal(state.room()?.name, 'Tên mới');
+});
 
 test('saves run one after another, each from the room as the one before left it', async () => {
   const { state, saves, failing, stored } = openRoom();

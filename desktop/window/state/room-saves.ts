@@ -54,7 +54,6 @@ export class RoomSaves {
   }
 
   readonly saveRoom: SaveRoom = (change, roomId = this.#state.selectedRoomId) => {
-    this.#state.epoch += 1;
     this.#state.busy += 1;
     return this.#saves.run(async () => {
       try {
@@ -65,6 +64,7 @@ export class RoomSaves {
         throw error;
       } finally {
         this.#state.busy -= 1;
+        this.#state.epoch += 1;
       }
     });
   };
