@@ -3,7 +3,7 @@ import { hash } from 'node:crypto';
 import { type TestContext, test } from 'node:test';
 import type { SessionExport, StoredCopy } from '../../../common/live/session-export.ts';
 import { openLive } from '../testing/open-live.ts';
-import type { ReportServer } from './report-servers.ts';
+import { type ReportServer, ReportServers } from './report-servers.ts';
 
 const actor = 'test';
 
@@ -214,4 +214,18 @@ test('a server that was put back to a backup gets again what it has lost, and no
   pc.timers.setPcBack(365 * 86_400_000);
   pc.timers.followPc();
   assert.equal((await pc.live.sync.syncNow()).sent, 1);
+});
+
+test('a server has the lives of all rooms that it has or had', async (t) => {
+  const servers = new ReportServers(openLive(t).live.config);
+  const rooms: string[] = [];
+  servers.add(reportServer(rooms));
+  const owned = async (...now: string[]) => {
+    rooms.splice(0, Infinity, ...now);
+    return [...(await servers.owners()).keys()].sort().join('');
+  };
+  assert.equal(await owned('a', 'b'), 'ab');
+  assert.equal(await owned('c', 'b'), 'abc');
+  assert.equal(await owned('d'), 'd', 'nothing tells that it is the same');
+  assert.equal(await owned('a', 'd'), 'abcd');
 });
