@@ -9,8 +9,7 @@ import { SoundingVoice } from './sounding-voice.ts';
 import { testTone } from './test-tone.ts';
 import type { VoiceHost } from './voice-host.ts';
 
-/** How many play at once. */
-export const MAX_EFFECTS = 12;
+const MAX_EFFECTS = 12;
 const TEST_TONE_VOLUME = 0.08;
 /** What a pause leaves of an effect in source seconds, so that its end is still heard of: more may follow it. */
 const LAST_SEC = 0.001;

@@ -88,4 +88,14 @@ test("the bar works on a Dancer's track that plays alone, and returns to it afte
   await says(/Đèn vàng/);
   await window.click('#music-next');
   await says(/Nhịp tim/);
+
+  // Music that is merely paused doesn't come before her either.
+  await press('__music_toggle');
+  await window.waitForSelector('#music-play[data-state="playing"]');
+  await press('__music_toggle');
+  await window.waitForSelector('#music-play[data-state="paused"]');
+  await press('t0-s15-0');
+  await window.click('#tab-music');
+  await window.click('#music-play[data-state="playing"]');
+  await window.waitForFunction(() => /tạm dừng/.test(document.querySelector('#now-line')!.textContent!));
 });

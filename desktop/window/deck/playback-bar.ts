@@ -79,7 +79,9 @@ export function createPlaybackBar(
     follow,
     draw: () => follow(engine.status),
     onPanel: (panel) => {
-      if (panel !== 'music') return;
+      const { status } = engine;
+      // A mere look turns the buttons away from no track that plays: pressed to pause it, they would start paused music.
+      if (panel !== 'music' || (status.effectState === 'playing' && musicState(status) === 'paused')) return;
       transport.target = 'music';
       follow(engine.status);
     },

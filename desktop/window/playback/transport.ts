@@ -1,5 +1,5 @@
 import type { AudioEngine, AudioStatus } from '../../audio/audio-engine.ts';
-import { type EffectOptions, MAX_EFFECTS } from '../../audio/effect-voices.ts';
+import type { EffectOptions } from '../../audio/effect-voices.ts';
 import type { Area } from '../desk.ts';
 import { musicState } from './music-state.ts';
 
@@ -16,8 +16,8 @@ export interface StartedEffect {
 export class Transport implements Area {
   readonly #engine: Pick<AudioEngine, 'stopEffects' | 'status'>;
   target: 'music' | 'effects' = 'music';
-  /** The latest is the last. One that was started beside others may end before them. */
-  #effects: readonly StartedEffect[] = [];
+  /** The latest start of each file, in order. One that was started beside others may end before them. */
+  readonly #effects = new Map<string | null, StartedEffect>();
 
   /** The kind of sound that the track editor has started to try out a draft, until another of that kind is started. */
   previews: Transport['target'] | undefined;
@@ -41,12 +41,13 @@ export class Transport implements Area {
   get effect(): StartedEffect | undefined {
     if (this.previews === 'effects') return undefined;
     const { effectAssetId } = this.#engine.status;
-    return this.#effects.findLast(({ assetId }) => assetId === effectAssetId) ?? this.#effects.at(-1);
+    return this.#effects.get(effectAssetId) ?? [...this.#effects.values()].at(-1);
   }
 
   chooseEffect(effect: StartedEffect): void {
     this.#take('effects');
-    this.#effects = [...this.#effects, effect].slice(-MAX_EFFECTS);
+    this.#effects.delete(effect.assetId);
+    this.#effects.set(effect.assetId, effect);
   }
 
   chooseMusic(): void {
@@ -57,7 +58,7 @@ export class Transport implements Area {
   silence(gone: readonly { id: string }[]): void {
     const { padId, dancerTrackId } = this.effect ?? {};
     if (!gone.some(({ id }) => id === padId || id === dancerTrackId)) return;
-    this.#effects = [];
+    this.#effects.clear();
     this.#engine.stopEffects();
   }
 
@@ -77,7 +78,7 @@ export class Transport implements Area {
   /** Forgets the effect, not what the bar works on. */
   leave(): void {
     this.endPreview();
-    this.#effects = [];
+    this.#effects.clear();
   }
 
   /** The bar stays with it when the track editor ends. */
