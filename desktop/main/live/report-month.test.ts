@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { cpSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { createLiveStore } from '../../../server/reports/live-store.ts';
+import { createLiveStore, type LiveStore } from '../../../server/reports/live-store.ts';
 import type { ReportServer } from '../../live/reports/report-servers.ts';
 import { seeded } from '../../live/sources/seeded-random.ts';
 import { openLive } from '../../live/testing/open-live.ts';
@@ -13,11 +13,13 @@ const DAY = 86_400_000;
 
 /** The real reports of a server with these rooms. */
 async function openReports(t: TestContext, rooms: string[]) {
+  let store: LiveStore;
+  // Before its folder goes: Windows removes none in which a file is open.
+  t.after(() => store.close());
   const dir = await makeFolder(t);
   const copies = await makeFolder(t);
   const backups: string[] = [];
-  let store = createLiveStore(dir);
-  t.after(() => store.close());
+  store = createLiveStore(dir);
   let uploads = 0;
   const server: ReportServer = {
     rooms: async () => rooms,
