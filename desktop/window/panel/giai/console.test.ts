@@ -169,6 +169,18 @@ test('when a turn runs out, no button moves or does another thing under the hand
   await shows('Vừa xong: Lan');
   assert.deepEqual([await place(), await action('giai-turn').isEnabled()], [before, false]);
   await page.setViewportSize({ width: 1600, height: 1100 });
+
+  const longName = 'W'.repeat(40);
+  const { contestants } = (await panel.snapshot()).config.giai;
+  await live.setRoom(roomId, {
+    giai: { contestants: contestants.map((one) => (one.name === 'Mai' ? { ...one, name: longName } : one)) },
+  });
+  await shows(`Lên sân: ${longName}`);
+  const undoAt = async () => (await action('giai-undo').boundingBox())?.x;
+  const between = await undoAt();
+  await live.giai(roomId, 'turn');
+  await desk.locator('.performer').waitFor();
+  assert.equal(await undoAt(), between);
 });
 
 test('during a turn the MC changes the order, gives points and takes the turn back', async () => {
