@@ -124,8 +124,9 @@ export class Commands {
     );
     const corrections = [this.#adjust(view), { ...undo, disabled: !queue.some(({ done }) => done) }];
     if (!next) return [review, ...corrections];
+    const callUp = tr('▶ Lên sân: {0}', [next.name]);
     return [
-      this.#step('giai-turn', tr('▶ Lên sân: {0}', [next.name]), (roomId) => giai(roomId, 'turn'), 'primary'),
+      { ...this.#step('giai-turn', callUp, (roomId) => giai(roomId, 'turn'), 'primary'), person: next.name },
       ...corrections,
       asking(
         review,

@@ -176,6 +176,8 @@ test('when a turn runs out, no button moves or does another thing under the hand
     giai: { contestants: contestants.map((one) => (one.name === 'Mai' ? { ...one, name: longName } : one)) },
   });
   await shows(`Lên sân: ${longName}`);
+  // A name that doesn't fit loses its beginning.
+  await nextAction.locator('.person[data-rest^="…W"]').waitFor();
   const undoAt = async () => (await action('giai-undo').boundingBox())?.x;
   const between = await undoAt();
   await live.giai(roomId, 'turn');

@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { Button } from '../../kit/control-views.tsx';
 import { joined } from '../../kit/elements.ts';
+import { PersonName } from '../../kit/person-name.tsx';
 import type { Snapshot } from '../live-feed.ts';
 import { useRedrawIn } from './clock.tsx';
 import type { Control } from './next-action.ts';
@@ -29,7 +30,7 @@ export function useSettling(step: string): boolean {
 }
 
 export function ControlButton({ control, class: className = '' }: { control: Control; class?: string }) {
-  const { action, label, tone = '', disabled, title, run } = control;
+  const { action, label, person = '', tone = '', disabled, title, run } = control;
   // One step follows the other in one place: neither the second half of a double click, nor a press that began on the step
   // before, may take the next.
   return (
@@ -41,7 +42,10 @@ export function ControlButton({ control, class: className = '' }: { control: Con
       title={title}
       onClick={({ detail }) => detail < 2 && run()}
     >
-      <span>{label}</span>
+      <span>
+        {label.slice(0, label.length - person.length)}
+        {person && <PersonName name={person} />}
+      </span>
     </Button>
   );
 }

@@ -5,6 +5,8 @@ export interface Control {
   /** What it is done to, where the next step is the same action again. */
   target?: string;
   label: string;
+  /** Whose name the label ends with: where it is too long, she loses its beginning. */
+  person?: string;
   /** Plain without one. */
   tone?: 'primary' | 'danger';
   disabled?: boolean;
