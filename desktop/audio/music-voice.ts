@@ -7,7 +7,7 @@ import {
   playbackOptions,
   playbackSegment,
 } from './playback.ts';
-import { SoundingVoice, type VoiceStart } from './sounding-voice.ts';
+import { type LoopPoints, SoundingVoice, type VoiceStart } from './sounding-voice.ts';
 import type { VoiceHost } from './voice-host.ts';
 
 export interface MusicOptions extends PlaybackOptions {
@@ -210,6 +210,8 @@ export class MusicVoice {
   setLoop(loop: boolean): void {
     if (loop === this.#loop) return;
     const wasPlaying = this.playing;
+    // While it still sounds: for a long song this takes most of a second.
+    if (loop && wasPlaying && this.#sound) this.#loopOf(this.#sound);
     this.#halt();
     this.#loop = loop;
     if (wasPlaying && this.#sound) this.#start(this.#sound);
@@ -234,12 +236,14 @@ export class MusicVoice {
       this.#offset = 0;
       this.#heard = 0;
     }
-    const loop = this.#loop
-      ? this.#clickFreeLoop.playback(sound.buffer, sound.segment, this.#options.playbackRate)
-      : undefined;
+    const loop = this.#loop ? this.#loopOf(sound) : undefined;
     this.#sounding = this.#voice({ ...sound, options: this.#options, offset: this.#offset, heard: this.#heard, loop });
     this.#state = 'playing';
     this.#joinNext();
+  }
+
+  #loopOf({ buffer, segment }: Sound): LoopPoints {
+    return this.#clickFreeLoop.playback(buffer, segment, this.#options.playbackRate);
   }
 
   /** Has the next music begin where the present one ends, as soon as both are known. */
