@@ -24,6 +24,8 @@ export function useHand(): Hand {
     card: null as Element | null,
     isAiming: false,
     isByPointer: false,
+    /** Within the card, since her last press or choice there. */
+    hasMoved: false,
     movedAt: 0,
     timer: 0,
   }).current;
@@ -35,14 +37,15 @@ export function useHand(): Hand {
   };
   const isBusyAbove = (list: HTMLSelectElement | null) =>
     Boolean(list && quietly(() => list.matches(':open')) !== false) || document.querySelector('dialog[open]') !== null;
+  const letGoLater = () => {
+    clearTimeout(hand.timer);
+    hand.timer = window.setTimeout(rest, AIMING_MS);
+  };
   const letGo = () => {
     clearTimeout(hand.timer);
     const list = hand.isByPointer ? focusedList() : null;
     // In an open list or a dialog the pointer has left the page, but she is still at work in the card it came from.
-    if (isBusyAbove(list)) {
-      hand.timer = window.setTimeout(rest, AIMING_MS);
-      return;
-    }
+    if (isBusyAbove(list)) return letGoLater();
     // A list that was closed again without a choice keeps the focus, and would stop the log for good.
     list?.blur();
     hand.isAiming = false;
@@ -51,17 +54,22 @@ export function useHand(): Hand {
   const rest = () => {
     // Who has scrolled down the log reads, however still her hand is.
     const isReading = hand.card?.matches(':hover') && hand.card.querySelector('.gift-rows')?.scrollTop;
-    if (isReading && performance.now() - hand.movedAt < READING_MS) hand.timer = window.setTimeout(rest, AIMING_MS);
+    if (isReading && performance.now() - hand.movedAt < READING_MS) letGoLater();
     else letGo();
   };
-  const aim = ({ target }: Event) => {
+  const aim = ({ target, type }: Event) => {
     const card = target instanceof Element ? target.closest('.st-card') : null;
-    if (card !== hand.card) letGo();
-    clearTimeout(hand.timer);
+    const hasMoved = type === 'pointermove';
+    if (card !== hand.card) {
+      // Out of a long list, which lay over other cards, she is on her way back to the next gift.
+      if (hasMoved && hand.isAiming && !hand.hasMoved) return;
+      letGo();
+    }
     hand.card = card;
     hand.isAiming = true;
+    hand.hasMoved = hasMoved;
     hand.movedAt = performance.now();
-    hand.timer = window.setTimeout(rest, AIMING_MS);
+    letGoLater();
   };
 
   return {
@@ -77,9 +85,13 @@ export function useHand(): Hand {
       onWheel: aim,
       // In an open list her pointer moved outside of the page.
       onChange: aim,
-      onPointerLeave: ({ pointerType }: PointerEvent) => {
+      onPointerLeave: ({ pointerType, clientX, clientY }: PointerEvent) => {
         // A finger leaves with every touch.
-        if (pointerType !== 'touch') letGo();
+        if (pointerType === 'touch') return;
+        // After a choice Chromium may say so of a pointer that is still there, or that comes back as above.
+        const isThere = cards.current?.contains(document.elementFromPoint(clientX, clientY));
+        if (isThere || !hand.hasMoved) letGoLater();
+        else letGo();
       },
       onPointerDown: (event: PointerEvent) => {
         hand.isByPointer = true;

@@ -268,6 +268,17 @@ test('while gifts pour in and a round ends, nothing moves under a pointer, and n
   await panel.calls('assign');
   await list.selectOption(MY);
   assert.equal((await panel.calls('assign')).length, 1);
+  // From the end of a long list, which lies over other cards and the deck, she comes back for the next gift.
+  for (const elsewhere of ['.boards', '.deck', '.round-controls']) {
+    await page.locator(elsewhere).hover({ position: { x: 3, y: 3 } });
+    await page.waitForTimeout(300);
+    assert.deepEqual(await list.boundingBox(), place);
+  }
+  await list.hover();
+  const { x: clientX, y: clientY } = place!;
+  await page.locator('.gift-rows').dispatchEvent('pointerleave', { clientX, clientY });
+  await page.waitForTimeout(300);
+  assert.deepEqual(await list.boundingBox(), place);
   await page.mouse.move(0, 0);
   await list.waitFor({ state: 'detached' });
   await see('Quà đang vào nhưng không có vòng nào chạy', '.outside-warning');
