@@ -83,7 +83,7 @@ test('without a cloud its choice means the company’s server, and on a PC that 
 
 test('the reports stay those of their server, and tell what they have', async (t) => {
   const company = await startCompany(t);
-  const { connections, sync } = await company.openPc();
+  const { connections, sync, edits, context } = await company.openPc();
   const uplinks = new Uplinks({
     connections,
     destination: { widgetCloud: () => false, widgetRelayTarget: () => null },
@@ -93,6 +93,12 @@ test('the reports stay those of their server, and tell what they have', async (t
   assert.deepEqual(await reports.rooms(), []);
   await sync.state();
   const [roomId = ''] = await reports.rooms();
+  // Deleted there, the room goes on here.
+  await edits.request('PATCH', `/api/rooms/${roomId}`, { version: 1, name: 'Chưa chia sẻ' });
+  await company.admin.request('POST', '/api/rooms', { name: 'Khác' });
+  await company.admin.request('DELETE', `/api/rooms/${roomId}`);
+  await sync.syncRoom(context);
+  assert.ok((await reports.rooms()).includes(roomId));
   const times = { startedAt: 1, endedAt: 2 };
   const upload: SessionExport = {
     format: 1,
