@@ -56,10 +56,13 @@ export function createOperationsPage(ctx: LivePageContext): LivePage {
       useRedrawIn(block.changesInMs ?? null);
       const hand = useHand();
       // What stands above the cards, or above the gifts, may come and go by itself.
+      const top = useKeptHeight<HTMLDivElement>(hand.isAt());
       const above = useKeptHeight<HTMLDivElement>(hand.isAt());
       return (
         <div class="operations">
-          {snapshot.testRun && <TestStrip ctx={ctx} run={snapshot.testRun} />}
+          <div class="above-cards" {...top}>
+            {snapshot.testRun && <TestStrip ctx={ctx} run={snapshot.testRun} />}
+          </div>
           <TopBar ctx={ctx} mode={mode} showMode={showMode} />
           <StateLine ctx={ctx} controls={own?.controls ?? controlsOf(block)} />
           <div class="above-cards" {...above}>

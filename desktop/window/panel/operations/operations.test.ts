@@ -365,10 +365,18 @@ test('a capture keeps its session through a pause, a refusal and other capitals,
   await panel.gift(CAKE);
 });
 
-test('a next action that has taken another’s place by itself can’t be pressed at once', async () => {
+test('when a round or a test run is over by itself nothing moves, and a new next action can’t be pressed at once', async () => {
+  const places = () => Promise.all([action('hide-toggle').boundingBox(), page.locator('.gift-rows').boundingBox()]);
+  await live.test('start', roomId, { kind: 'sim', members: panel.members });
+  await page.waitForSelector('.test-strip');
   await live.startRound(roomId, 1);
   await see('đang chạy');
+  await page.hover('.gift-rows');
+  const before = await places();
+  await live.test('stop', roomId);
+  await page.waitForSelector('.test-strip', { state: 'detached' });
   await page.waitForFunction(() => document.querySelector('[data-role="next"] [data-action="round-start"]:disabled'));
+  assert.deepEqual(await places(), before);
   await next('Bắt đầu vòng');
   await see('đang chạy');
   await live.endRound(roomId);

@@ -30,6 +30,8 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
         {detail && <small>{detail}</small>}
       </div>
       <Badge tone={autoHide.hidden ? 'warn' : ''}>{background}</Badge>
+      {/* Left of all that can be pressed: it goes when the time is up. */}
+      <Countdown endsAt={round?.endsAt} />
       <Button
         action="hide-toggle"
         title={tr('Ẩn / hiện lưới Sticker, bảng rank… trên sóng (F9). Cài đặt ở Phần chơi → Hiển thị trên sóng.')}
@@ -37,7 +39,6 @@ export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: r
       >
         {autoHide.hidden ? tr('Hiện lại ngay') : tr('Ẩn lớp nền')}
       </Button>
-      <Countdown endsAt={round?.endsAt} />
       <div class="next-action" data-role="next">
         <NextAction control={nextAction(ctx, controls)} />
       </div>
