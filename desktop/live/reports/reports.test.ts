@@ -103,8 +103,20 @@ test("the MC's points for contestants read the same everywhere: one row a person
   giai.giaiStart(ROOM);
   give('Mai', 100);
   give('An', -3);
+  giaiSetups.giaiPaste(ROOM, 'Vy,3');
+  give('Vy', 4);
+  giai.giaiUndo(ROOM);
+  // She takes over the id of one whom the tournament has forgotten.
+  giaiSetups.giaiPaste(ROOM, 'Mai,1\nAn,2\nChi,4', true);
+  give('Chi', 6);
 
-  const expected = { 'Mai · điểm giải': 100, 'Hà My · điểm giải': 8, 'An · điểm giải': 2 };
+  const expected = {
+    'Mai · điểm giải': 100,
+    'Hà My · điểm giải': 8,
+    'Chi · điểm giải': 6,
+    'Vy · điểm giải': 4,
+    'An · điểm giải': 2,
+  };
   const { scoreboard, contestants: named, session } = room.view();
   const onDesk = named.map(({ id, name }) => [name, scoreboard.find(({ dancerId }) => dancerId === id)?.total]);
   assert.deepEqual(Object.fromEntries(onDesk), expected);

@@ -78,7 +78,8 @@ export function pointsIdOf({ config }: LedgerRound): string {
  */
 export function newPointsId(ledger: GiftLedger, state: GiaiState, contestantId: string, name: string): string {
   const turns = turnsIn(ledger, state.sessionId);
-  const own = turns.filter((round) => isOwn(state, round));
+  // Also within one tournament, once all turns of somebody who has left were undone.
+  const own = countedRounds(ledger, state);
   const taken = new Set(own.map(pointsIdOf));
   const before =
     own.find((round) => contestantOf(round) === contestantId) ??
