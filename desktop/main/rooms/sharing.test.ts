@@ -223,8 +223,16 @@ test('a moved fader keeps no room from following the server; other changes do, a
   const { name, settings } = await company.room();
   assert.deepEqual([name, settings.musicVolume], ['Tên mới', 0.5]);
 
+  // Those that another PC shares ask nothing, and a share that leaves them alone doesn't undo them.
   await pc.edits.request('PATCH', route, { version: 3, name: 'Của máy này' });
-  await company.admin.request('PATCH', route, { version: 3, name: 'Tên khác' });
+  await company.admin.request('PATCH', route, { version: 3, settings: { musicVolume: 0.7 } });
+  assert.deepEqual(await follow(), ['Của máy này', 0.7, null]);
+  await pc.sharing.publishRoom(id);
+  const shared = await company.room();
+  assert.deepEqual([shared.name, shared.settings.musicVolume], ['Của máy này', 0.7]);
+
+  await pc.edits.request('PATCH', route, { version: 5, name: 'Của máy này' });
+  await company.admin.request('PATCH', route, { version: 5, name: 'Tên khác' });
   const [shown, , error] = await follow();
   assert.equal(shown, 'Của máy này');
   assert.match(String(error), /Phòng đã được sửa trên máy chủ/);
@@ -243,6 +251,16 @@ test("another PC's change is never overwritten; the MC can take it and drop the 
   assert.deepEqual([state.rooms[0]?.name, state.rooms[0]?.pads], ['Tên từ máy khác', []]);
   await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'Tên của máy này' });
   assert.equal((await pc.sharing.publishRoom(id)).version, 3);
+});
+
+test('changes that an older version of the app has kept go on', async (t) => {
+  const company = await startCompany(t);
+  const { pc, id } = await setUp(company);
+  const { mayReplace: _, follows: _follows, ...older } = (await pc.context.imports.readRoom(id)) ?? assert.fail();
+  await pc.context.imports.saveRoom(older);
+  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'Tên mới' });
+  await pc.sharing.publishRoom(id);
+  assert.equal((await company.room()).name, 'Tên mới');
 });
 
 test('a share that the PC could not read back is finished later', async (t) => {
