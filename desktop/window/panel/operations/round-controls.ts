@@ -229,7 +229,7 @@ function duelPair(stage: Stage, { duel, config }: SessionSnapshot): RowItem[] {
     step,
     tr('Công'),
     options,
-    duel?.challenger?.id ?? config.duel.order[1],
+    duel ? duel.challenger?.id : config.duel.order[1],
   );
   const pair = { defender: defender.value, challenger: challenger.value };
   const pick = button(
