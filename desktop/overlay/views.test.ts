@@ -410,9 +410,13 @@ test('a gap parts each figure from what comes beside it', async () => {
       return { ...next, duel: { ...next.duel, votes: { defender: next.duel.votes.defender, challenger: 12_345 } } };
     };
     const page = await open(query, state(0), { size: [500, 700] });
-    await show(page, state(60));
+    await show(page, state(999));
     const gaps = await page.evaluate(([holders, beside, figures]) => {
-      for (const move of document.getAnimations()) move.cancel();
+      // In a storm the figures swell again and again.
+      for (const move of document.getAnimations()) {
+        move.pause();
+        move.currentTime = 210;
+      }
       const range = document.createRange();
       const placeOf = (element: Element) => {
         range.selectNodeContents(element);
