@@ -81,11 +81,7 @@ export class RoomEdits {
         library.assets.filter((asset) => isVisible(asset.id)),
       );
       const edited: ShownRoom = { ...changed, localOnly: true, baseVersion: room.baseVersion ?? room.version };
-      const earlier = await context.imports.readRoom(roomId);
-      const isFirst = !earlier || earlier.follows === 'rest';
-      const { mayReplace } = isFirst ? { mayReplace: [contentOf(room).digest] } : earlier;
-      const untouched = partBeside(change);
-      const follows = !earlier || earlier.follows === untouched ? untouched : undefined;
+      const notes = notesOn(room, await context.imports.readRoom(roomId), change);
       const assetIds = roomAssetIds(edited);
       const before = new Set(assetIdsOf(room));
       await obtainSounds(
@@ -100,12 +96,7 @@ export class RoomEdits {
       assertRoomOpen(context, findIn(now, roomId));
       if (!assetIds.every(assetVisibility(context, now))) throw new Error(HIDDEN_ASSET);
       const localAssetMetadata = recordsOf(library, assetIds);
-      await context.imports.saveRoom({
-        ...edited,
-        localAssetMetadata,
-        ...(mayReplace && { mayReplace }),
-        ...(follows && { follows }),
-      });
+      await context.imports.saveRoom({ ...edited, localAssetMetadata, ...notes });
       await this.#sync.notify(context);
       return edited;
     });
@@ -128,6 +119,23 @@ function meantFor({ sharedVersions, sharedAssets }: ConnectionContext, room: Sho
   // This PC's changes count on from the server's version: the number alone may be that of either room.
   if (baseVersion !== (room.baseVersion ?? null)) fail(409, STALE_ROOM);
   return change;
+}
+
+/** What a change of the room leaves alone and may replace, with the changes before it. */
+function notesOn(
+  room: ShownRoom,
+  earlier: OverlayRoom | null,
+  change: unknown,
+): Pick<OverlayRoom, 'follows' | 'mayReplace'> {
+  const untouched = partBeside(change);
+  if (earlier && earlier.follows !== 'rest') {
+    const { follows, mayReplace } = earlier;
+    return { ...(mayReplace && { mayReplace }), ...(follows && follows === untouched && { follows }) };
+  }
+  // Levels replace nothing.
+  if (untouched === 'rest') return { follows: untouched };
+  const mayReplace = [contentOf(room).digest];
+  return untouched && !earlier ? { mayReplace, follows: untouched } : { mayReplace };
 }
 
 /** The part of a room that a change leaves alone. */
