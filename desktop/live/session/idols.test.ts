@@ -57,7 +57,9 @@ test("an idol whose name fits one Dancer is paired before her gift is booked; th
     'their earlier gifts follow',
   );
 
-  // The MC takes her off: that her account is learnt only now makes her nobody else.
+  // A namesake has this one's Dancer, so that nobody has taken her off.
+  gift({ toMemberId: '74', toMemberNickname: 'Mai' });
+  // The MC takes Lan off: that her account is learnt only now makes her nobody else.
   const { 71: _, ...others } = snapshot.config.receivers;
   live.rooms.setRoomConfig('phong', { receivers: others });
   say('WebcastMemberMessage', { user: { userId: '71', uniqueId: 'lan.2k', nickname: '✨ Lan ✨' } });

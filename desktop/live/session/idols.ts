@@ -132,14 +132,14 @@ export class Idols {
     }
   }
 
-  /** Rooms of earlier versions don't say whom the MC has taken off: she stands alone there, beside a Dancer of her name. */
+  /** Rooms of earlier versions don't say whom the MC has taken off: she is alone, beside a free Dancer of her name. */
   #findTakenOff(roomId: string): void {
     const { config, ledger, timers } = this.#core;
     try {
-      const { roster, receivers, idolAuto } = this.#parts.rooms.roomConfig(roomId);
-      if (!idolAuto) return;
-      const alone = ledger.audience.idolsOf(roomId).filter(({ memberId }) => !Object.hasOwn(receivers, memberId));
-      const takenOff = alone.filter((idol) => matchIdols(roster, [idol]).pairs.length > 0).map((idol) => idol.memberId);
+      const room = this.#parts.rooms.roomConfig(roomId);
+      if (!room.idolAuto) return;
+      const alone = ledger.audience.idolsOf(roomId).filter(({ memberId }) => !Object.hasOwn(room.receivers, memberId));
+      const takenOff = alone.filter((idol) => dancerNamed(room, idol) !== null).map(({ memberId }) => memberId);
       if (takenOff.length > 0) config.setRoom(roomId, { ...config.rooms.get(roomId), takenOff });
     } catch (error) {
       this.#logFailure(error, timers.now());
@@ -157,16 +157,14 @@ export class Idols {
     }
   }
 
-  /** Only where the name of one Dancer alone fits; anything else is the MC's to decide. */
   #autoPairIdol(roomId: string, idol: LedgerIdol): void {
     const { rooms } = this.#parts;
     const config = rooms.roomConfig(roomId);
     if (!config.idolAuto || Object.hasOwn(config.receivers, idol.memberId)) return;
     if (config.takenOff.includes(idol.memberId)) return;
-    const free = config.roster.filter(({ id }) => idolOf(config, id) === null);
-    const [pair] = matchIdols(free, [idol]).pairs;
-    if (!pair) return;
-    const receiver = { dancerId: pair.dancerId, nickname: cut(idol.nickname ?? '', 120) };
+    const dancerId = dancerNamed(config, idol);
+    if (dancerId === null) return;
+    const receiver = { dancerId, nickname: cut(idol.nickname ?? '', 120) };
     rooms.setRoomConfig(roomId, { receivers: { ...config.receivers, [idol.memberId]: receiver } });
   }
 
@@ -184,6 +182,12 @@ export class Idols {
       this.#logFailure(error, timers.now());
     }
   }
+}
+
+/** The free Dancer whose name fits, if it is hers alone; anything else is the MC's to decide. */
+function dancerNamed(config: RoomLiveConfig, idol: LedgerIdol): string | null {
+  const free = config.roster.filter(({ id }) => idolOf(config, id) === null);
+  return matchIdols(free, [idol]).pairs[0]?.dancerId ?? null;
 }
 
 /** The member id of the idol who is paired with a Dancer. */
