@@ -26,10 +26,15 @@ export function currentSession(ledger: GiftLedger, roomId: string): LedgerSessio
 
 /**
  * When a new session begins. One that began under a wrong clock may have taken the live side's far ahead of the PC's; with
- * nothing open that counts by it, that ends here. By less than a minute nobody is misled.
+ * nothing real open that counts by it, that ends here. By less than a minute nobody is misled.
  */
 export function sessionStart({ ledger, timers }: Pick<LiveCore, 'ledger' | 'timers'>): number {
-  if (timers.aheadMs() >= 60_000 && ledger.sessions.openSessions().length === 0) timers.followPc();
+  const open = ledger.sessions.openSessions();
+  if (timers.aheadMs() >= 60_000 && open.every(({ simulated }) => simulated)) {
+    // Tests that were left open in other rooms would hold on to the wrong clock for good.
+    for (const { id } of open) ledger.sessions.endSession(id, { actor: 'mc' });
+    timers.followPc();
+  }
   return timers.now();
 }
 

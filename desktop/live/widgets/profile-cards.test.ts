@@ -78,10 +78,11 @@ test('a session that began under a clock a year ahead hides no other, and the ne
   live.gifts.simulate('phong', { giftId: 'lan', diamonds: 20 });
   assert.deepEqual(await shown(), [2, 'Lan'], '20 + 20 against 30');
   assert.equal(timers.now(), start + 365 * DAY_MS, 'time never goes back while a session is open');
+  live.gifts.simulate('khac', { giftId: 'mai' });
   live.capture.endSession('phong');
 
   live.gifts.simulate('phong', { giftId: 'mai', diamonds: 10 });
-  assert.deepEqual([timers.now(), await shown()], [start, [3, 'Lan']]);
+  assert.deepEqual([timers.now(), await shown()], [start, [4, 'Lan']], 'whatever test was left open elsewhere');
 });
 
 test('the winner of the latest PK keeps her card after the live, under the name that the widgets show', (t) => {
