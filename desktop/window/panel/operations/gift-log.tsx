@@ -1,5 +1,5 @@
 import { Component } from 'preact';
-import { useCallback, useReducer, useRef, useState } from 'preact/hooks';
+import { useCallback, useState } from 'preact/hooks';
 import type { LedgerGift } from '../../../../common/live/ledger-records.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Input, Select, Toggle } from '../../kit/control-views.tsx';
@@ -11,6 +11,7 @@ import { Empty, GiftIcon, Icon, ownColor } from '../../kit/views.tsx';
 import { isSameList } from '../../kit/watch.ts';
 import type { LivePageContext } from '../context.ts';
 import type { SessionSnapshot } from '../live-feed.ts';
+import { type EdgePlace, useEdgeRows } from './edge-rows.ts';
 import {
   allocationHint,
   assigned,
@@ -24,9 +25,6 @@ import {
 import type { Hand } from './hand.ts';
 import { useHeldRows } from './held-rows.ts';
 import { type Assign, openPerformersDialog } from './performers-dialog.tsx';
-
-/** So many of the gifts that have waited longest stop at the log's edge instead of leaving with the stream. */
-const KEPT_IN_SIGHT = 3;
 
 /** The latest gifts, and whom each counts for. */
 export function GiftLog({
@@ -49,12 +47,11 @@ export function GiftLog({
     recent,
     source: JSON.stringify([live?.session.id, filter]),
   });
-  const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
-  const atEdge = useRef({ ids: null as readonly number[] | null, given: [] as readonly number[] }).current;
+  // Among gifts that all wait, none has to be kept in sight.
+  const { placeOf, give, onFocusIn } = useEdgeRows(hand, { log, isHeld, rows: filter.kind === 'pending' ? [] : rows });
   const assign = useCallback<Assign>(
     (gift, dancerIds) => {
-      Object.assign(atEdge, { ids: null, given: [gift.id, ...atEdge.given] });
-      redraw();
+      give(gift);
       return ctx.run(async (roomId) => {
         await ctx.live.assign(roomId, gift.id, dancerIds.length > 0 ? dancerIds : null);
         amend(assigned(gift, dancerIds));
@@ -62,20 +59,6 @@ export function GiftLog({
     },
     [ctx],
   );
-  // Under the MC's hand the edge changes only as she gives a gift to somebody, while none of her presses is on its way. The
-  // next one comes to hand at once, and this one stays beside it: she may have slipped.
-  if (!isHeld) atEdge.ids = null;
-  if (!isHeld && !log.current?.matches(':hover')) atEdge.given = [];
-  const last = atEdge.given.slice(0, 1);
-  atEdge.ids ??= rows
-    .filter(({ id, allocation }) => !allocation && !atEdge.given.includes(id))
-    .slice(-KEPT_IN_SIGHT)
-    .map(({ id }) => id)
-    .concat(last);
-  const { ids } = atEdge;
-  const kept = filter.kind === 'pending' ? [] : rows.filter(({ id }) => ids.includes(id));
-  // Its place stays when it has left the log while her pointer rests on the next.
-  const gap = last.length > 0 && !rows.some(({ id }) => id === last[0]) ? 1 : 0;
   const pending = live?.received.pendingRecords ?? 0;
 
   return (
@@ -120,7 +103,7 @@ export function GiftLog({
           />
         </div>
       </header>
-      <div class="gift-rows" ref={log}>
+      <div class="gift-rows" ref={log} onFocusIn={onFocusIn}>
         <table>
           <thead>
             <tr>
@@ -133,9 +116,7 @@ export function GiftLog({
           </thead>
           <tbody>
             {rows.map((gift) => {
-              const place = kept.indexOf(gift);
-              const edge = place < 0 ? undefined : `--above:${place};--below:${kept.length - 1 - place + gap}`;
-              const isGiven = last.includes(gift.id);
+              const { edge, isGiven } = placeOf(gift);
               const idol = live && idolName(live, gift.toUserId);
               const drawnFrom = [
                 gift,
@@ -230,14 +211,10 @@ function idolName({ receivers, config }: SessionSnapshot, memberId: string | nul
   );
 }
 
-interface GiftRowProps {
+interface GiftRowProps extends EdgePlace {
   ctx: LivePageContext;
   gift: LedgerGift;
   idol: string | null;
-  /** The style of a row that is kept in sight. */
-  edge: string | undefined;
-  /** The MC has just given it to somebody. */
-  isGiven: boolean;
   assign: Assign;
   /** It is drawn again only when one of these is another. */
   drawnFrom: readonly unknown[];

@@ -310,6 +310,33 @@ test('while gifts pour in and a round ends, nothing moves under a pointer, and n
   assert.equal(await preview.locator('body').getAttribute('data-loaded'), 'once');
 });
 
+test('whoever goes through the gifts by key sees each one, beside those that wait', async () => {
+  const snapshot = await panel.snapshot();
+  assert(snapshot.session);
+  const { recent } = snapshot;
+  for (const place of [5, 7, 20]) await live.assign(roomId, recent[place]!.id, null);
+  await see('chờ gán 3');
+  const isSeen = () => {
+    const list = document.activeElement!;
+    const { x, y, height } = list.getBoundingClientRect();
+    return [3, height - 3].every((down) => list.contains(document.elementFromPoint(x + 9, y + down)));
+  };
+  for (const [width, height] of [
+    [960, 640],
+    [1366, 768],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await field('gift-text').click();
+    for (const key of ['Tab', 'Shift+Tab']) {
+      for (let row = 0; row < 25; row += 1) {
+        await page.keyboard.press(key);
+        assert(await page.evaluate(isSeen), `${key} ${row} at ${width} × ${height}`);
+      }
+    }
+  }
+  await page.setViewportSize({ width: 1600, height: 1000 });
+});
+
 test('a capture keeps its session through a pause, a refusal and other capitals, and asks before another account’s', async () => {
   // First: the page hears of a key only with the next change.
   await live.setKey('k'.repeat(40));
