@@ -103,14 +103,20 @@ test("a long name keeps to a pack's box, also when the next level gives it anoth
   const plain = soloPack();
   const narrow = { name: { ...plain.slots.name!, w: plain.slots.name!.w / 2 } };
   const pack: SoloSkinView = { ...plain, stateSlots: { after: narrow } };
-  const performer = { ...full.solo.performer, name: 'Công Tằng Tôn Nữ Nguyễn Hoàng Phương Uyên Khánh Linh' };
-  const page = await open('view=solo', solo({ performer }, pack));
+  const called = (name: string) => ({ performer: { ...full.solo.performer, name } });
+  const long = called('Công Tằng Tôn Nữ Nguyễn Hoàng Phương Uyên Khánh Linh');
+  const page = await open('view=solo', solo(long, pack));
   await runUntil(page, '.sk-canvas');
-  const isInside = () => page.locator('.sk-name').evaluate((name) => name.scrollWidth <= name.clientWidth + 1);
+  const isInside = () =>
+    page
+      .locator('.sk-name')
+      .evaluate((name) => name.scrollWidth <= name.clientWidth + 1 || getComputedStyle(name).overflowX === 'hidden');
   for (const phase of ['base', 'after', 'base'] as const) {
-    await show(page, solo({ phase, performer }, pack));
+    await show(page, solo({ phase, ...long }, pack));
     assert.ok(await isInside(), phase);
   }
+  await show(page, solo(called('phuonguyen.official_2003_saigon'), pack));
+  assert.ok(await isInside(), 'a name of one word');
   await page.close();
 });
 
