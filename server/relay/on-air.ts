@@ -17,7 +17,8 @@ export class OnAir {
   /** By room the PCs that are on air, and until when each counts unless it collects gifts again. */
   readonly #rooms = new Map<string, Map<unknown, number>>();
 
-  constructor(now = Date.now) {
+  /** `now`: a clock in milliseconds that nobody sets back, or a room would show one PC for as long. */
+  constructor(now = () => performance.now()) {
     this.#now = now;
   }
 
