@@ -225,14 +225,23 @@ test('a moved fader keeps no room from following the server; other changes do, a
 
   // Those that another PC shares ask nothing, and a share that leaves them alone doesn't undo them.
   await pc.edits.request('PATCH', route, { version: 3, name: 'Của máy này' });
-  await company.admin.request('PATCH', route, { version: 3, settings: { musicVolume: 0.7 } });
+  const shareLevel = (version: number, musicVolume: number) =>
+    company.admin.request('PATCH', route, { version, settings: { musicVolume } });
+  await shareLevel(3, 0.7);
   assert.deepEqual(await follow(), ['Của máy này', 0.7, null]);
+  const { server } = pc.context;
+  const atTheSameMoment = async (...args: Parameters<typeof server.request>) => {
+    const answer = await Object.getPrototypeOf(server).request.apply(server, args);
+    await shareLevel(4, 0.8);
+    return answer;
+  };
+  t.mock.method(server, 'request', atTheSameMoment, { times: 1 });
   await pc.sharing.publishRoom(id);
   const shared = await company.room();
-  assert.deepEqual([shared.name, shared.settings.musicVolume], ['Của máy này', 0.7]);
+  assert.deepEqual([shared.name, shared.settings.musicVolume], ['Của máy này', 0.8]);
 
-  await pc.edits.request('PATCH', route, { version: 5, name: 'Của máy này' });
-  await company.admin.request('PATCH', route, { version: 5, name: 'Tên khác' });
+  await pc.edits.request('PATCH', route, { version: 6, name: 'Của máy này' });
+  await company.admin.request('PATCH', route, { version: 6, name: 'Tên khác' });
   const [shown, , error] = await follow();
   assert.equal(shown, 'Của máy này');
   assert.match(String(error), /Phòng đã được sửa trên máy chủ/);

@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
+import { errorMessage } from '../../../common/error-message.ts';
 import { MAX_AUDIO } from '../../../common/room/audio-header.ts';
 import { roomAssetIds } from '../../../common/room/dancers.ts';
 import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
@@ -66,7 +67,14 @@ export class Sharing {
       await context.imports.saveRoom(made.changes);
       return made;
     });
-    const room = await context.server.request<PublicRoom>('PATCH', `/api/rooms/${roomId}`, patch);
+    let room: PublicRoom;
+    try {
+      room = await context.server.request('PATCH', `/api/rooms/${roomId}`, patch);
+    } catch (error) {
+      // Another PC was quicker: whether that matters is for the contents to say.
+      if (errorMessage(error) === SERVER_ROOM_CHANGED) return this.publishRoom(roomId);
+      throw error;
+    }
     context.sharedVersions.set(roomId, { from: changes.version, to: room.version });
     try {
       const { rooms } = await this.#sync.syncRoom(context, roomId);
