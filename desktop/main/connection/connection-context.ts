@@ -72,8 +72,8 @@ export class ConnectionContext {
 
   /** Server records of the sounds of this PC that were shared, by their id here. */
   readonly sharedAssets = new Map<string, Asset>();
-  /** The version that each room's changes had when they were shared, and the server's since then. */
-  readonly sharedVersions = new Map<string, { from: number; to: number }>();
+  /** The version that each room's changes had when they were shared, and the digest of what they have made of the room. */
+  readonly shares = new Map<string, { version: number; digest: string }>();
 
   readonly edits = new Chain();
   readonly unlocks = new Chain();

@@ -104,13 +104,13 @@ export class RoomEdits {
 }
 
 /** The change as the room takes it; refused when the window made it from another one than this. */
-function meantFor({ sharedVersions, sharedAssets }: ConnectionContext, room: ShownRoom, patch: unknown): unknown {
+function meantFor({ shares, sharedAssets }: ConnectionContext, room: ShownRoom, patch: unknown): unknown {
   if (!isRecord(patch)) return patch;
   const { baseVersion = room.baseVersion ?? null, ...change } = patch;
   // A fader that is moved while another PC shares the room stays where it is.
   if (partBeside(change) === 'rest') return { ...change, version: room.version };
-  const share = sharedVersions.get(room.id);
-  if (!room.localOnly && room.version === share?.to && change.version === share.from) {
+  const share = shares.get(room.id);
+  if (share && !room.localOnly && change.version === share.version && contentOf(room).digest === share.digest) {
     // It was made before the room was shared, and names the version and the sounds that the room had then.
     const used = new Set(assetIdsOf(room));
     const ids = [...sharedAssets].map(([here, { id }]) => [here, id] as const).filter(([, id]) => used.has(id));

@@ -205,6 +205,28 @@ test('a change that was made while the MC takes the server’s room does not rep
   assert.equal((await pc.sync.state()).rooms[0]?.name, 'Tên mới');
 });
 
+test('nor does one that waited, where a server that was put back counts as it did after an earlier share', async (t) => {
+  const company = await startCompany(t);
+  const { id } = await company.room();
+  const route = `/api/rooms/${id}`;
+  const putBack = await company.backUp();
+  const pc = await company.openPc();
+  await pc.sync.state();
+  const change = (version: number, baseVersion: number | null) =>
+    pc.edits.request('PATCH', route, { version, baseVersion, name: `Của máy này ${version}` });
+  await change(1, null);
+  await change(2, 1);
+  await change(3, 1);
+  assert.equal((await pc.sharing.publishRoom(id)).version, 2);
+
+  await putBack();
+  await company.admin.request('PATCH', route, { version: 1, name: 'Việc mới' });
+  await change(2, null);
+  await change(3, 2);
+  await pc.sharing.discardRoomChanges(id);
+  await assert.rejects(change(4, 2), /Room changed on another computer/);
+});
+
 test('a moved fader keeps no room from following the server; other changes do, and the window says so', async (t) => {
   const company = await startCompany(t);
   const { id } = await company.room();

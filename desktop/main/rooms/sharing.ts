@@ -75,7 +75,7 @@ export class Sharing {
       if (errorMessage(error) === SERVER_ROOM_CHANGED) return this.publishRoom(roomId);
       throw error;
     }
-    context.sharedVersions.set(roomId, { from: changes.version, to: room.version });
+    context.shares.set(roomId, { version: changes.version, ...contentOf(room) });
     try {
       const { rooms } = await this.#sync.syncRoom(context, roomId);
       const isHere = rooms.some(({ id, version }) => id === roomId && version >= room.version);
