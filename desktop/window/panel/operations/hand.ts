@@ -61,8 +61,8 @@ export function useHand(): Hand {
     const card = target instanceof Element ? target.closest('.st-card') : null;
     const hasMoved = type === 'pointermove';
     if (card !== hand.card) {
-      // Out of a long list, which lay over other cards, she is on her way back to the next gift.
-      if (hasMoved && hand.isAiming && !hand.hasMoved) return;
+      // Out of a gift's long list, which lay over other cards, she is on her way back to the next gift.
+      if (hasMoved && hand.isAiming && !hand.hasMoved && hand.card?.matches('.gift-log')) return;
       letGo();
     }
     hand.card = card;

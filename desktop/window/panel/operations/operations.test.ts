@@ -288,6 +288,14 @@ test('while gifts pour in and a round ends, nothing moves under a pointer, and n
   const rows = page.locator('.gift-rows');
   const scrolled = () => rows.evaluate(({ scrollTop }) => scrollTop);
   const first = () => rows.locator('tbody tr').first().getAttribute('data-gift');
+  // Straight from a press in another card.
+  await action('adjust').click();
+  await page.keyboard.press('Escape');
+  await rows.hover();
+  await page.waitForTimeout(100);
+  const aimedAt = await first();
+  await page.waitForTimeout(600);
+  assert.equal(await first(), aimedAt);
   await rows.hover();
   await page.mouse.wheel(0, 400);
   await until(async () => (await scrolled()) === 400);
