@@ -1,4 +1,4 @@
-import { copyFile, mkdir, open, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, open, readdir, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { passOverMissing } from '../../../common/node/missing-file.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
@@ -6,6 +6,8 @@ import { copyRows, type RowCopy } from './copy-rows.ts';
 
 /** File systems round times, some to whole seconds. */
 const SAME_TIME_MS = 2000;
+
+const FREED_AT_ONCE = 4 * 1024 * 1024;
 
 /** Copies a file so that the copy outlives a power cut. Answers its size, null when there is no such file. */
 export async function copyDurably(from: string, to: string): Promise<number | null> {
@@ -86,8 +88,15 @@ export async function replaceFolder(folder: string, by: string): Promise<void> {
 }
 
 /** Waits a little while another program still looks into it. */
-export function removeFolder(path: string): Promise<void> {
-  return rm(path, { recursive: true, force: true, maxRetries: 5 });
+export async function removeFolder(path: string): Promise<void> {
+  for await (const file of filesIn(path)) await shrink(join(path, file)).catch(() => {});
+  await rm(path, { recursive: true, force: true, maxRetries: 5 });
+}
+
+/** A gift that is booked meanwhile waits for the disk, which would let go of a whole ledger at once. */
+async function shrink(file: string): Promise<void> {
+  const { size } = await stat(file);
+  for (let left = size - FREED_AT_ONCE; left > 0; left -= FREED_AT_ONCE) await truncate(file, left);
 }
 
 async function exists(path: string): Promise<boolean> {
