@@ -3,33 +3,33 @@ import { type TestContext, test } from 'node:test';
 import type { ShownRoom } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
+import { seeded } from '../../live/sources/seeded-random.ts';
 import { makeFolder, type Pc, startCompany } from '../testing/pc.ts';
 
-const EVENINGS = 36;
+/** Each fault that was known when these were chosen replaced somebody's work on one of them. */
+const SEEDS = Array.from({ length: 36 }, (_, index) => 109 + index);
 
 const shownRoom = async ({ sync }: Pc) => (await sync.state()).rooms[0] ?? assert.fail();
 const namesIn = ({ dancers }: Pick<ShownRoom, 'dancers'>) => dancers.map(({ name }) => name);
 
 /** Two MCs change and share one room, in an order that the seed gives. The Dancers that they add stand for their work. */
 async function spendEvening(t: TestContext, seed: number): Promise<void> {
-  let random = seed;
-  const dice = (sides: number) => {
-    random = (random * 48_271) % 2_147_483_647;
-    return random % sides;
-  };
+  const random = seeded(seed);
+  const dice = (sides: number) => Math.floor(random() * sides);
   const company = await startCompany(t);
   const { id } = await company.room();
   const folders = [await makeFolder(t), await makeFolder(t)];
   const pcs = await Promise.all(folders.map((folder) => company.openPc(folder)));
   await Promise.all(pcs.map(shownRoom));
   let putBack = await company.backUp();
+  let added = 0;
   /** All that nobody has given up. */
   const work = new Set<string>();
 
   const change = ({ edits }: Pc, { version, baseVersion }: ShownRoom, patch: object) =>
     edits.request('PATCH', `/api/rooms/${id}`, { version, baseVersion: baseVersion ?? null, ...patch });
   const addDancer = async (pc: Pc, room: ShownRoom) => {
-    const name = `${seed}-${random}`;
+    const name = `${seed}-${++added}`;
     const dancer = { id: name, name, color: '#e5679b', lists: { s15: [], s30: [], s60: [], special: [] } };
     await change(pc, room, { dancers: [...room.dancers, dancer] });
     work.add(name);
@@ -84,6 +84,5 @@ async function spendEvening(t: TestContext, seed: number): Promise<void> {
 }
 
 test('on random evenings no work is replaced without a question, and both PCs end with the same room', async (t) => {
-  const seeds = Array.from({ length: EVENINGS }, (_, index) => index + 1);
-  await Promise.all(seeds.map((seed) => spendEvening(t, seed)));
+  await Promise.all(SEEDS.map((seed) => spendEvening(t, seed)));
 });

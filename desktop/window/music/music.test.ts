@@ -5,20 +5,24 @@ import { openTestWindow } from '../../../scripts/testing/pages.ts';
 
 declare const page: typeof import('../testing/fake-studio.page.ts');
 
-/** The window on its music page, with tracks that last a fifth of a second. */
-async function openPlaylist(names = ['A', 'B', 'C']): Promise<Page> {
+/** The window on its music page, with tracks that last a fifth of a second, or as many seconds as given. */
+async function openPlaylist(names = ['A', 'B', 'C'], lengths: Record<string, number> = {}): Promise<Page> {
   const { page: window, close } = await openTestWindow();
   after(close);
-  await window.evaluate((playlist) => {
-    const { fake } = page;
-    const room = fake.data.rooms[0]!;
-    room.playlist = playlist;
-    for (const id of room.playlist) {
-      fake.data.assets.push({ ...fake.data.assets.at(-1)!, id, name: `${id}.mp3` });
-      room.trackSettings[id] = { playbackRate: 1, trimStart: 0, trimEnd: 0.2, fadeInMs: 0, volume: 1, label: id };
-    }
-    fake.push();
-  }, names);
+  await window.evaluate(
+    ([playlist, seconds]) => {
+      const { fake } = page;
+      const room = fake.data.rooms[0]!;
+      room.playlist = playlist;
+      for (const id of room.playlist) {
+        const trimEnd = seconds[id] ?? 0.2;
+        fake.data.assets.push({ ...fake.data.assets.at(-1)!, id, name: `${id}.mp3` });
+        room.trackSettings[id] = { playbackRate: 1, trimStart: 0, trimEnd, fadeInMs: 0, volume: 1, label: id };
+      }
+      fake.push();
+    },
+    [names, lengths] as const,
+  );
   await window.click('#tab-music');
   return window;
 }
@@ -56,12 +60,7 @@ test('a file that can’t be played is told, and the next track plays all the sa
 });
 
 test('the next song is ready before the present one ends, and one that another PC took off the list stays off', async () => {
-  const window = await openPlaylist(['A', 'broken', 'C', 'D']);
-  await window.evaluate(() => {
-    const { A, D } = page.fake.data.rooms[0]!.trackSettings;
-    A!.trimEnd = D!.trimEnd = 30;
-    page.fake.push();
-  });
+  const window = await openPlaylist(['A', 'broken', 'C', 'D'], { A: 30, D: 30 });
   await window.uncheck('#music-loop');
   await window.click(`${row('A')} [data-action="play"]`);
   const loaded = () => window.evaluate(() => page.fake.callsOf('loadAsset').map(([id]) => id));
@@ -80,12 +79,9 @@ test('the next song is ready before the present one ends, and one that another P
 });
 
 test('the next song that can play begins with the end of the present one, however late the list changes', async () => {
-  const window = await openPlaylist(['A', 'broken', 'C', 'D']);
+  const window = await openPlaylist(['A', 'broken', 'C', 'D'], { A: 5, C: 20, D: 30 });
   await window.uncheck('#music-loop');
   await window.evaluate(() => {
-    const { A, C, D } = page.fake.data.rooms[0]!.trackSettings;
-    [A!.trimEnd, C!.trimEnd, D!.trimEnd] = [5, 20, 30];
-    page.fake.push();
     // When each source begins, by the seconds that it plays.
     const starts: Record<number, number> = {};
     const { start } = AudioBufferSourceNode.prototype;
@@ -112,14 +108,8 @@ test('the next song that can play begins with the end of the present one, howeve
 });
 
 test('the music goes on after a song that another PC takes off the list while it plays', async () => {
-  const window = await openPlaylist(['A', 'B', 'C', 'D']);
+  const window = await openPlaylist(['A', 'B', 'C', 'D'], { B: 3, D: 30 });
   await window.uncheck('#music-loop');
-  await window.evaluate(() => {
-    const { B, D } = page.fake.data.rooms[0]!.trackSettings;
-    B!.trimEnd = 3;
-    D!.trimEnd = 30;
-    page.fake.push();
-  });
   await window.click(`${row('B')} [data-action="play"]`);
   await window.waitForFunction(() => document.getElementById('music-play')?.dataset.state === 'playing');
   await window.evaluate(() => {
@@ -130,14 +120,8 @@ test('the music goes on after a song that another PC takes off the list while it
 });
 
 test('the music goes on after a share, which gives imported songs other ids', async () => {
-  const window = await openPlaylist(['A', 'B', 'C']);
+  const window = await openPlaylist(['A', 'B', 'C'], { B: 3, C: 30 });
   await window.uncheck('#music-loop');
-  await window.evaluate(() => {
-    const { B, C } = page.fake.data.rooms[0]!.trackSettings;
-    B!.trimEnd = 3;
-    C!.trimEnd = 30;
-    page.fake.push();
-  });
   await window.click(`${row('B')} [data-action="play"]`);
   await playing(window, 'B');
   await window.evaluate(() => {
