@@ -69,7 +69,8 @@ public static class KestruneDancerHook
     {
         if (isInjected)
         {
-            prefix = 0;
+            // A program that writes Vietnamese turns the auto-repeat of a held letter into keys of its own.
+            if (digits != "") prefix = 0;
             return null;
         }
         if (key >= 16 && key <= 18 || key == 91 || key == 92 || key >= 160 && key <= 165)
