@@ -103,6 +103,24 @@ test('a list that comes again leaves its keys in place; only what changed is tak
   assert.equal(keys.held.size, 3);
 });
 
+test('a key that is held plays once more at most, one pressed twice plays twice, and the emergency stop always', async (t) => {
+  const { setShortcuts, keys, told } = open(t);
+  await setShortcuts([{ id: 'a', shortcut: 'F1' }, STOP], true);
+  let now = 5000;
+  t.mock.method(performance, 'now', () => now);
+  const press = (key: string, ...waits: number[]) => {
+    for (const wait of waits) {
+      now += wait;
+      keys.held.get(key)?.();
+    }
+    return told.splice(0).length;
+  };
+  // Windows waits before it repeats a key for the first time.
+  assert.equal(press('F1', 0, 500, ...Array(60).fill(33)), 2);
+  assert.equal(press('F1', 120, 120), 2);
+  assert.equal(press('Ctrl+Alt+0', 0, 33, 1), 3);
+});
+
 test('dialogs and text fields have all keys to themselves but the emergency stop', async (t) => {
   const { setShortcuts, setShortcutUIState, updateShortcutGate, keys, told, window } = open(t);
   const list = [{ id: 'a', shortcut: 'F1' }, STOP];

@@ -3,6 +3,9 @@ import type { Keys } from '../../shell/shell.ts';
 /** The key that stops all sound works whatever else is going on. */
 export const STOP_ALL = '__stop_all';
 
+/** Windows presses a held key again every 33 ms; a hand takes longer between two presses. */
+const REPEATS_WITHIN_MS = 100;
+
 export interface GateEntry {
   id: string;
   /** In normal form. */
@@ -33,9 +36,12 @@ export function createStandardShortcutGate({ registrar, dispatch }: ShortcutGate
   const isFree = (id: string) => !isBlocked || id === STOP_ALL;
 
   const take = (shortcut: string, id: string): boolean => {
+    let pressedAt = -REPEATS_WITHIN_MS;
     try {
       return registrar.register(shortcut, () => {
-        if (isFree(id)) dispatch(id);
+        const isRepeat = performance.now() - pressedAt < REPEATS_WITHIN_MS;
+        pressedAt = performance.now();
+        if (id === STOP_ALL || (isFree(id) && !isRepeat)) dispatch(id);
       });
     } catch {
       return false;
