@@ -98,6 +98,7 @@ async function build({ shell, platform, profileDir, running, mainWindow, served 
       frame: false,
       show: true,
       microphone: true,
+      editMenu: { cut: tr('Cắt'), copy: tr('Sao chép'), paste: tr('Dán') },
     }),
   );
   mainWindow.attach(window);

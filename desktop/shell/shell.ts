@@ -68,6 +68,8 @@ export interface WindowOptions {
   show?: boolean;
   /** Every other permission is refused, but the choice of the output device goes with this one. */
   microphone?: boolean;
+  /** Names the commands of a right-click in a text field, for a platform that has no such menu by itself. */
+  editMenu?: { cut: string; copy: string; paste: string };
 }
 
 export interface Shell {

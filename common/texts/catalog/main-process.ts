@@ -187,6 +187,9 @@ export const mainProcess: readonly Entry[] = [
   ['Thông báo · mẫu', 'Announcement · sample', '通知 · 示例'],
   ['Kết thúc · mẫu', 'Ending · sample', '结束 · 示例'],
   ['Giai điệu thử âm.wav', 'Sound check melody.wav', '测试旋律.wav'],
+  // A right-click in a text field
+  ['Cắt', 'Cut', '剪切'],
+  ['Dán', 'Paste', '粘贴'],
   // Operations of the bridge
   ['Nguồn yêu cầu không hợp lệ.', 'Invalid request source.', '请求来源无效。'],
   ['Cửa sổ chính đã đóng.', 'The main window is closed.', '主窗口已关闭。'],

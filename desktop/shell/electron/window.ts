@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { BrowserWindow, dialog, type OpenDialogOptions, screen, type WebContents } from 'electron';
+import { BrowserWindow, dialog, Menu, type OpenDialogOptions, screen, type WebContents } from 'electron';
 import { withExtension } from '../file-name.ts';
 import type { Filter, ShellWindow, Value, WindowOptions } from '../shell.ts';
 
@@ -18,6 +18,7 @@ export class ElectronWindow implements ShellWindow {
   constructor(options: WindowOptions) {
     // Electron takes `undefined` for false: a window would have no frame, or never show.
     const { resizable = true, frame = true, show = true, alwaysOnTop = false, minWidth = 0, minHeight = 0 } = options;
+    const { editMenu } = options;
     // What lies below the screen can't be reached, and Windows heeds the least height before its own taskbar.
     const { height: room } = screen.getPrimaryDisplay().workAreaSize;
     this.address = new URL(options.path, ORIGIN).href;
@@ -53,6 +54,15 @@ export class ElectronWindow implements ShellWindow {
     this.contents.on('render-process-gone', (_event, { reason }) => {
       // Not at once: the browser is still clearing away the old page.
       if (reason !== 'clean-exit') setImmediate(() => this.#open?.webContents.reload());
+    });
+    this.contents.on('context-menu', (_event, { isEditable, editFlags }) => {
+      if (!isEditable || !editMenu) return;
+      const { canCut, canCopy, canPaste } = editFlags;
+      Menu.buildFromTemplate([
+        { role: 'cut', label: editMenu.cut, enabled: canCut },
+        { role: 'copy', label: editMenu.copy, enabled: canCopy },
+        { role: 'paste', label: editMenu.paste, enabled: canPaste },
+      ]).popup({ window: this.#window });
     });
     // The title is the window's own, not the page's.
     this.#window.on('page-title-updated', (event) => event.preventDefault());
