@@ -110,6 +110,16 @@ test('an older state file is brought up to date, a sound one left alone, a broke
   assert.deepEqual(await readFile(reports), half);
 });
 
+test('a first start that can not write its reports keeps no later one from starting', async (t) => {
+  const dataDir = await newFolder();
+  t.after(() => rm(dataDir, { recursive: true }));
+  const inTheWay = join(dataDir, 'live-reports.sqlite-journal');
+  await mkdir(inTheWay);
+  await assert.rejects(startServer({ dataDir, token: TOKEN }), { code: 'ERR_SQLITE_ERROR' });
+  await rm(inTheWay, { recursive: true });
+  await startServer({ dataDir, token: TOKEN }).then((server) => server.close());
+});
+
 test('a change that can not be written is none', async (t) => {
   const { dataDir, client } = await testServer(t);
   const file = join(dataDir, 'state.json');

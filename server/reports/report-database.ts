@@ -1,3 +1,4 @@
+import { existsSync, rmSync } from 'node:fs';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { isDamage, isEmptied } from '../../common/node/sqlite-damage.ts';
 import { DamagedFile } from '../damaged-file.ts';
@@ -48,11 +49,14 @@ export class ReportDatabase {
 
   constructor(file: string) {
     if (isEmptied(file)) throw new DamagedReports(file);
+    const isNew = !existsSync(file);
     this.#db = new DatabaseSync(file);
     try {
       this.#db.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; ${SCHEMA}`);
     } catch (error) {
       this.#db.close();
+      // A full disk leaves a new file empty, and the next start would call that one damaged.
+      if (isNew && isEmptied(file)) rmSync(file);
       throw isDamage(error) ? new DamagedReports(file, error) : error;
     }
   }
