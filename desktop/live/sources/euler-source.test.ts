@@ -100,7 +100,7 @@ test('lost links are opened again, later after each failure, until the service r
   assert.deepEqual(await next(), { state: 'connecting', attempt: 2 });
   assert.deepEqual(await next(), { state: 'connected' });
   const [third] = server.clients;
-  third?.send('{}');
+  third?.send('{"type":"WebcastChatMessage"}');
   third?.close(4555);
   assert.deepEqual(await next(), {
     state: 'disconnected',
@@ -132,14 +132,21 @@ test('a service that ends every link at once is not called without a pause', asy
   const { source, timers, next, accept } = await setUp(t);
   source.start();
   const waits: unknown[] = [];
-  for (let attempt = 0; attempt < 3; attempt++) {
-    (await accept()).close(4555);
+  for (let attempt = 0; attempt < 4; attempt++) {
+    const link = await accept();
+    link.send('{"messages":[{"type":"workerInfo"},{"type":"roomInfo"}]}');
+    if (attempt === 3) {
+      // A live in which nobody says anything.
+      timers.pass(30_000);
+      await once(link, 'ping');
+    }
+    link.close(4555);
     const status = await next();
     assert(status?.state === 'disconnected');
     waits.push(status.retryInMs);
     timers.pass(status.retryInMs);
   }
-  assert.deepEqual(waits, [0, 2000, 4000]);
+  assert.deepEqual(waits, [0, 2000, 4000, 0]);
 });
 
 test('a refusal by HTTP status reads like the close code of its number', async (t) => {

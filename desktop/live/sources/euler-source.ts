@@ -36,7 +36,7 @@ const HTTP_REFUSALS = [401, 403, 404, 429];
 /** How long a connection may stay silent, and an attempt may take. */
 const ANSWER_WITHIN_MS = 30_000;
 
-/** How long to wait before the next attempt, `attempt` failed ones after the last sign of life. */
+/** How long to wait before the next attempt, `attempt` failed ones after the last link that was good. */
 export function retryDelay(code: number, attempt: number): number {
   switch (code) {
     case 4404:
@@ -174,6 +174,8 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements K
     const check = () => {
       if (!answered) return socket.terminate();
       answered = false;
+      // In a quiet live hardly anything comes: a link that lasts is good without it.
+      this.#attempt = 0;
       socket.ping();
       timer = this.#timers.setTimer(check, ANSWER_WITHIN_MS);
     };
@@ -191,9 +193,10 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements K
       this.emit('status', { state: 'warning', reason: 'Nhận dữ liệu không đọc được từ Euler Stream.' });
       return;
     }
-    this.#attempt = 0;
     const messages: unknown[] = isRecord(body) && Array.isArray(body.messages) ? body.messages : [body];
     for (const message of messages.filter(isLiveMessage)) {
+      // The service's own messages come also before it turns the app away.
+      if (message.type.startsWith('Webcast')) this.#attempt = 0;
       this.emit('message', message, receivedAt);
       if (message.type === GIFT_MESSAGE) this.emit('gift', message.data, receivedAt);
     }

@@ -7,7 +7,7 @@ export interface LiveMessage {
 }
 
 export type GiftSourceStatus =
-  /** `attempt`: failed attempts since the start or the last readable frame. */
+  /** `attempt`: failed attempts since the start or the last link that was good. */
   | { state: 'connecting'; attempt: number }
   | { state: 'connected' }
   /** Something was lost, and the source goes on. */
