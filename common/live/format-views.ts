@@ -32,7 +32,7 @@ export interface DuelView extends Pick<DuelSettings, 'tiePolicy' | 'pointMode'> 
   phase: 'ready' | 'bout' | 'result' | 'revive' | 'done';
   /** The number of the coming, running or last bout. */
   bout: number;
-  /** Bouts that the defender has won in a row. */
+  /** Bouts that whoever holds the stage has won in a row. */
   streak: number;
   /** How many wait in the line-up. */
   queue: number;

@@ -213,6 +213,12 @@ test('shows each phase of a Duel', async () => {
     'BBìnhCÔNGTHẮNG',
     '101.500',
   ]);
+  assert.deepEqual(await look({ phase: 'done', votes, winner: 'challenger', streak: 1 }), [
+    'LƯỢT 4KẾT THÚC',
+    'AAnTHỦ',
+    'BBìnhCÔNG🔥1THẮNG',
+    '101.500',
+  ]);
   assert.deepEqual(await look({ phase: 'revive', votes, revive: { target: 500, votes: 320 } }), [
     'LƯỢT 4HỒI SINH',
     '101.500',

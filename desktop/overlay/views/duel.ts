@@ -25,10 +25,13 @@ export const duel: ViewKind = {
         if (!duel?.defender) return [];
         const { phase, bout, streak, defender, challenger, votes, winner, revive } = duel;
         const decided = phase === 'result' || phase === 'done' ? winner : null;
+        // At the end the stage is held by whoever has won the last bout.
+        const holder = phase === 'done' && winner === 'challenger' ? 'challenger' : 'defender';
+        const streakOf = (role: Side['role']) => (role === holder ? streak : 0);
         setChildren(stage, [
-          drawDefender({ role: 'defender', dancer: defender, streak, decided }),
+          drawDefender({ role: 'defender', dancer: defender, streak: streakOf('defender'), decided }),
           versus,
-          drawChallenger({ role: 'challenger', dancer: challenger, streak: 0, decided }),
+          drawChallenger({ role: 'challenger', dancer: challenger, streak: streakOf('challenger'), decided }),
         ]);
         victory.follow(winner && `${bout} ${winner}`);
 

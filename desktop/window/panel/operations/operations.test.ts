@@ -138,6 +138,10 @@ test('the MC plays every format from the next action, and page, ledger and stati
   await field('duel-revive-votes').fill('0.6');
   await action('duel-revive').click();
   await see('Hồi sinh 0/1');
+  await next('Kết thúc hồi sinh');
+  await next('Lượt tiếp');
+  await see('Duel kết thúc · Thảo My giữ sân');
+  assert.deepEqual([await field('duel-defender').inputValue(), await field('duel-challenger').inputValue()], [MY, AN]);
   await action('duel-end').click();
   await panel.confirm();
 

@@ -212,25 +212,27 @@ function duelControls(stage: Stage, snapshot: SessionSnapshot): ControlBlock {
     }
     case 'done':
       return {
-        head: tr('Duel kết thúc · {0} giữ sân', [nameOf(duel.defender)]),
+        head: tr('Duel kết thúc · {0} giữ sân', [nameOf(holderFirst(duel)[0])]),
         info: tr('Hết hàng chờ. Chọn cặp để đấu tiếp.'),
         rows: [[close], duelPair(stage, snapshot)],
       };
   }
 }
 
+/** A match that is over shows the sides of its last bout, whose challenger may hold the stage now. */
+function holderFirst({ winner, defender, challenger }: DuelView): [DancerTag | null, DancerTag | null] {
+  return winner === 'challenger' ? [challenger, defender] : [defender, challenger];
+}
+
 function duelPair(stage: Stage, { duel, config }: SessionSnapshot): RowItem[] {
-  const options: Options<string> = [['', tr('— Chọn Dancer —')], ...named(stage.present())];
+  const present = stage.present();
+  const options: Options<string> = [['', tr('— Chọn Dancer —')], ...named(present)];
+  const [first, second] = duel
+    ? holderFirst(duel).map((side) => side?.id)
+    : config.duel.order.filter((id) => present.some((dancer) => dancer.id === id));
   const step = [duel?.bout, duel?.defender?.id, duel?.challenger?.id].join();
-  const defender = entry(stage, 'duel-defender', step, tr('Thủ'), options, duel?.defender?.id ?? config.duel.order[0]);
-  const challenger = entry(
-    stage,
-    'duel-challenger',
-    step,
-    tr('Công'),
-    options,
-    duel ? duel.challenger?.id : config.duel.order[1],
-  );
+  const defender = entry(stage, 'duel-defender', step, tr('Thủ'), options, first);
+  const challenger = entry(stage, 'duel-challenger', step, tr('Công'), options, second);
   const pair = { defender: defender.value, challenger: challenger.value };
   const pick = button(
     stage,
