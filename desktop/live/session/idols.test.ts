@@ -105,6 +105,33 @@ test('a guest of earlier lives is paired with a Dancer who is added later', (t) 
   assert.equal(widgets.overlayState('phong').dancers[0]?.total, 2);
 });
 
+test('Dancers who have left make room for new pairs and pictures, and nobody who is still there loses hers', (t) => {
+  const { live } = openLive(t);
+  const set = (patch: Record<string, unknown>) => live.rooms.setRoomConfig('phong', patch);
+  const choicesOf = (ids: readonly string[]) => ({
+    receivers: Object.fromEntries(ids.map((dancerId) => [`khach-${dancerId}`, { dancerId }])),
+    widgetPictures: Object.fromEntries(ids.map((id) => [id, { source: 'tiktok' }])),
+  });
+  set(choicesOf(['nghi']));
+  for (const month of ['mot', 'hai', 'ba', 'tu']) {
+    const roster = Array.from({ length: 23 }, (_, at) => ({ id: `${month}${at}`, name: `${month}${at}` }));
+    const { receivers, widgetPictures } = set({ roster, formerDancers: [{ id: 'nghi', name: 'Nghỉ' }] });
+    const [byName = '', ...byHand] = roster.map(({ id }) => id);
+    const added = choicesOf(byHand);
+    set({
+      receivers: { ...receivers, ...added.receivers },
+      widgetPictures: { ...widgetPictures, ...added.widgetPictures },
+    });
+    live.gifts.simulate('phong', { giftId: 'hoa', to: { id: month, nickname: byName } });
+    // A room that isn't loaded yet seems to be empty.
+    const now = set({ roster: [], formerDancers: [] });
+    const paired = new Set(Object.values(now.receivers).map(({ dancerId }) => dancerId));
+    const lacking = ['nghi', byName, ...byHand].filter((id) => !paired.has(id));
+    const faceless = ['nghi', ...byHand].filter((id) => !now.widgetPictures[id]);
+    assert.deepEqual([lacking, faceless, now.takenOff], [[], [], []], month);
+  }
+});
+
 test("an idol's picture is fetched once from TikTok alone, and stands for her Dancer as the MC chose", async (t) => {
   const asked: string[] = [];
   const { live, gift, say } = goLive(t, {

@@ -4,6 +4,7 @@ import {
   IDOL_LOOK,
   type IdolLook,
   type IdolReceiver,
+  type RoomLiveConfig,
   type RosterEntry,
 } from '../../../../common/live/live-config.ts';
 import { EXPORTED_DANCERS } from '../../../../common/live/session-export.ts';
@@ -19,6 +20,9 @@ export const DANCER_COLOR = '#2989ed';
 const MOST_DANCERS = 24;
 /** A report names them beside the roster, and a longer one would be refused for ever. */
 const KEPT_FORMER = EXPORTED_DANCERS - MOST_DANCERS;
+
+/** Of a room's pairs, and of its pictures, for whom it has and who has left it last. */
+const KEPT_CHOICES = 48;
 
 /** Adds to those whom a room remembers, or gives them a new name. */
 export function normalizeFormerDancers(value: unknown, current: readonly RosterEntry[] = []): RosterEntry[] {
@@ -67,6 +71,32 @@ export function takenOff(
   return [...guests].filter((memberId) => !Object.hasOwn(now, memberId)).slice(-MOST_TAKEN_OFF);
 }
 
+/**
+ * The pairs and the pictures that a room keeps. Where there are too many, Dancers who have left it make room, the first to
+ * leave first. `onBreak`: who is in the room beside its roster.
+ */
+export function keptChoices(
+  { roster, formerDancers, receivers, widgetPictures }: RoomLiveConfig,
+  onBreak: readonly RosterEntry[],
+): Pick<RoomLiveConfig, 'receivers' | 'widgetPictures'> {
+  // A room without anybody isn't one that all have left: it may not be loaded yet.
+  if (roster.length + onBreak.length === 0) return { receivers, widgetPictures };
+  const seen = [...formerDancers, ...onBreak, ...roster].map(({ id }) => id);
+  return {
+    receivers: latestSeen(receivers, ([, { dancerId }]) => seen.lastIndexOf(dancerId)),
+    widgetPictures: latestSeen(widgetPictures, ([dancerId]) => seen.lastIndexOf(dancerId)),
+  };
+}
+
+function latestSeen<Value>(
+  table: Readonly<Record<string, Value>>,
+  placeOf: (entry: [key: string, value: Value]) => number,
+): Record<string, Value> {
+  const entries = Object.entries(table);
+  const surplus = new Set(entries.toSorted((a, b) => placeOf(a) - placeOf(b)).slice(0, -KEPT_CHOICES));
+  return Object.fromEntries(entries.filter((entry) => !surplus.has(entry)));
+}
+
 /** A Dancer without a choice of her own is left out. */
 export function normalizeWidgetPictures(value: unknown): Record<string, DancerPicture> {
   const refusal = 'Ảnh trên widget của Dancer không hợp lệ.';
@@ -84,7 +114,8 @@ export function normalizeWidgetPictures(value: unknown): Record<string, DancerPi
 
 function entries(value: unknown, refusal: string): [string, unknown][] {
   const list = isRecord(value) ? Object.entries(value) : refuse(refusal);
-  return list.length <= 48 ? list : refuse(refusal);
+  // Room is made when the Dancers change, and until then each of them may get hers.
+  return list.length <= KEPT_CHOICES + MOST_DANCERS ? list : refuse(refusal);
 }
 
 export function normalizeIdolLook(change: unknown, current = IDOL_LOOK): IdolLook {
