@@ -112,6 +112,11 @@ export const panelOperations: readonly Entry[] = [
     '自 {2}（第 {3} 轮结束后）起的 {0} 个礼物 · {1} 分未计入任何一轮；挂件仍显示第 {3} 轮的积分。点击“继续第 {3} 轮”将其计入第 {3} 轮，或点击“开始第 {4} 轮”从现在起计分。',
   ],
   [
+    '{0} quà · {1} điểm từ {2} (sau khi Vòng {3} kết thúc) chưa tính vào vòng nào; widget vẫn hiện điểm Vòng {3}. Bấm Bắt đầu vòng {4} để tính từ bây giờ.',
+    'Gifts {0} · points {1} since {2}, after round {3} ended; the widget still shows round {3}. Click Start round {4} to count from now.',
+    '自 {2}（第 {3} 轮结束后）起的 {0} 个礼物 · {1} 分未计入任何一轮；挂件仍显示第 {3} 轮的积分。点击“开始第 {4} 轮”从现在起计分。',
+  ],
+  [
     '⚠ Quà đang vào nhưng không có vòng nào chạy',
     '⚠ Gifts are coming in, but no round is running',
     '⚠ 正在收到礼物，但没有进行中的轮次',

@@ -24,6 +24,7 @@ export function ControlsCard({
 }) {
   const { note, head, info, standing, versus, endsAt, rows, outside, board } = block;
   const actions = controlsOf(block).map(({ action }) => action);
+  const canGoOn = actions.includes('round-continue');
   const isSettling = useSettling(actions.join());
   const hasWarning = useRef(false);
   if (!isKept) hasWarning.current = Boolean(outside);
@@ -47,7 +48,7 @@ export function ControlsCard({
       ))}
       {board && <TudoBoard {...board} />}
       {/* Under the buttons: it comes with the first gift after a round, when the MC may be on her way to one of them. */}
-      {outside && hasWarning.current && <OutsideWarning outside={outside} showSession={showSession} />}
+      {outside && hasWarning.current && <OutsideWarning {...{ outside, canGoOn, showSession }} />}
     </section>
   );
 }
@@ -76,15 +77,24 @@ function drawItem(item: RowItem, isSettling: boolean) {
 
 function OutsideWarning({
   outside: { records, points, since, round },
+  canGoOn,
   showSession,
 }: {
   outside: OutsideRoundView;
+  /** That round can still take them: no round of a game can. */
+  canGoOn: boolean;
   showSession(): void;
 }) {
-  const text = tr(
-    '{0} quà · {1} điểm từ {2} (sau khi Vòng {3} kết thúc) chưa tính vào vòng nào; widget vẫn hiện điểm Vòng {3}. Bấm Tiếp tục vòng {3} để tính cả số này vào vòng {3}, hoặc Bắt đầu vòng {4} để tính từ bây giờ.',
-    [num(records), num(points), clock(since), round, round + 1],
-  );
+  const values = [num(records), num(points), clock(since), round, round + 1];
+  const text = canGoOn
+    ? tr(
+        '{0} quà · {1} điểm từ {2} (sau khi Vòng {3} kết thúc) chưa tính vào vòng nào; widget vẫn hiện điểm Vòng {3}. Bấm Tiếp tục vòng {3} để tính cả số này vào vòng {3}, hoặc Bắt đầu vòng {4} để tính từ bây giờ.',
+        values,
+      )
+    : tr(
+        '{0} quà · {1} điểm từ {2} (sau khi Vòng {3} kết thúc) chưa tính vào vòng nào; widget vẫn hiện điểm Vòng {3}. Bấm Bắt đầu vòng {4} để tính từ bây giờ.',
+        values,
+      );
   return (
     <div class="outside-warning">
       <strong role="alert">{tr('⚠ Quà đang vào nhưng không có vòng nào chạy')}</strong>
