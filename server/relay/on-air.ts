@@ -1,5 +1,7 @@
 /** How long a live may pause. While its PC collects gifts it says so every minute. */
 const PAUSE_MS = 30 * 60_000;
+/** How long a PC that collects may be silent: a line that is down for a minute can cost it two and a half. */
+const SILENCE_MS = 3 * 60_000;
 
 /** The PC that has pushed a room's widgets. */
 export interface Sender {
@@ -25,7 +27,9 @@ export class OnAir {
   /** Whether the room is to show what this PC has pushed: while it collects gifts, and until another one does. */
   admits(roomId: string, { pc, isCollecting, hasSession }: Sender): boolean {
     const now = this.#now();
-    const onAir = new Map([...(this.#rooms.get(roomId) ?? [])].filter(([, until]) => now < until));
+    // Whoever collects has taken over from a PC that has stopped, whose pause must not outlast the end of the live.
+    const lapsed = isCollecting ? now + PAUSE_MS - SILENCE_MS : now;
+    const onAir = new Map([...(this.#rooms.get(roomId) ?? [])].filter(([, until]) => lapsed < until));
     this.#rooms.set(roomId, onAir);
     if (isCollecting) onAir.set(pc, now + PAUSE_MS);
     // A pause or a restart leaves the session open. One that was only forgotten, days ago, keeps nobody back.

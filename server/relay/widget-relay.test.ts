@@ -92,6 +92,12 @@ test('a PC that is not on air takes no other one’s place, and one that is alwa
     [36, 'one', 'is off air', true],
     [37, undefined, 'collects', true],
     [38, 'one', 'is off air', false],
+    // Another PC takes over and ends the live: the first may have lost its line for a moment, or is gone.
+    [60, 'one', 'collects', true],
+    [62.5, 'two', 'collects', true],
+    [62.5, 'two', 'is off air', false],
+    [63, 'two', 'collects', true],
+    [63, 'two', 'is off air', true],
   ];
   for (const [minute, pc, standing, isShown] of steps) {
     clock.now = minute * 60_000;
