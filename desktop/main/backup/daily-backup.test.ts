@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { cp, mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { statSync } from 'node:fs';
+import { cp, mkdir, readdir, readFile, rm, truncate, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
@@ -165,8 +166,15 @@ test('the newest days stay, today always does, and what a crash left is put righ
   const days = Array.from({ length: 14 }, (_, index) => `2027-01-${index + 10}`);
   await write(dir, Object.fromEntries([...days, '2027-02-01.old', 'ghi-chu'].map((day) => [`${day}/live/a`, day])));
   await write(dir, { '2027-01-10.old/a': '', '2026-12-25.tmp/live/ledger.sqlite': 'half', 'b.tmp': '' });
+  const oldest = join(dir, '2027-01-10/live/a');
+  const whole = 2 ** 28;
+  await truncate(oldest, whole);
+  // An app killed in between would leave it so.
+  const sizes = new Set<number>();
+  const looking = setInterval(() => sizes.add(statSync(oldest, { throwIfNoEntry: false })?.size ?? whole), 1);
   // Its clock was wrong for a while.
-  await backup.run();
+  await backup.run().finally(() => clearInterval(looking));
+  assert.deepEqual([...sizes], [whole]);
   assert.deepEqual(await readdir(dir), ['2026-12-25', ...days.slice(2), '2027-02-01', 'ghi-chu']);
   assert.deepEqual(await filesOf(join(dir, '2026-12-25')), ['thong-tin.json']);
 

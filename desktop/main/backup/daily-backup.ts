@@ -186,11 +186,19 @@ export class DailyBackup {
     for (const name of names.filter((name) => /\.(tmp|old)$/.test(name))) await removeFolder(join(this.dir, name));
   }
 
-  /** Never today's, even when a clock that was wrong has left later days. */
+  /**
+   * Never today's, even when a clock that was wrong has left later days. A day goes under another name, since an app that
+   * is killed meanwhile leaves half of it. One that Windows holds stays whole until the next backup.
+   */
   async #removeOldDays(today: string): Promise<void> {
     const others = (await this.days()).filter((day) => day !== today);
-    for (const day of others.slice(0, Math.max(0, others.length + 1 - this.#keep)))
-      await removeFolder(join(this.dir, day));
+    for (const day of others.slice(0, Math.max(0, others.length + 1 - this.#keep))) {
+      const leftover = join(this.dir, `${day}.tmp`);
+      await renameOver(join(this.dir, day), leftover).then(
+        () => removeFolder(leftover),
+        () => {},
+      );
+    }
   }
 
   #isBusy(): boolean {
