@@ -10,6 +10,10 @@ export const SERVER_ROOM_CHANGED =
 /** Refuses to share a room that the server no longer has. */
 export const SERVER_ROOM_DELETED = 'Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.';
 
+/** Why a PC doesn't follow its server, although that answers. */
+export const SERVER_EMPTIED =
+  'Máy chủ không còn phòng nào của PC này. PC dùng các phòng đã lưu, như khi ngoại tuyến. Hãy báo người quản lý máy chủ; nếu đây đúng là máy chủ mới, hãy kết nối lại ở “Máy chủ”.';
+
 /** The address that a company server on the local network would have. */
 export const SERVER_ADDRESS_EXAMPLE = 'http://192.168.1.10:8787';
 

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
+import { SERVER_EMPTIED } from '../../common/texts/long-texts.ts';
 import { openTestWindow } from '../../scripts/testing/pages.ts';
 import type { FakeOptions } from './testing/fake-studio.page.ts';
 
@@ -106,13 +107,23 @@ test('a notice covers no gift pad, however long it is, and lets the pointer thro
   assert.deepEqual([above, isHit], [true, false]);
 });
 
-test('a room that the server could not give whole says why', async () => {
+test('a room that the server could not give whole says why, and so does a PC that does not follow its server', async () => {
   const window = await openWindow();
-  await window.evaluate(() => {
-    page.fake.data.localLibrary.error = 'Máy chủ thiếu tệp.';
-    page.fake.push();
-  });
+  const say = (offline: boolean, error: string) =>
+    window.evaluate(
+      (told) => {
+        page.fake.data.offline = told.offline;
+        page.fake.data.localLibrary.error = told.error;
+        page.fake.push();
+      },
+      { offline, error },
+    );
+  await say(false, 'Máy chủ thiếu tệp.');
   await window.getByText('Máy chủ thiếu tệp.').waitFor();
+  await say(true, 'Mất kết nối.');
+  await window.getByText('Đang dùng nhạc trên PC.').waitFor();
+  await say(true, SERVER_EMPTIED);
+  await window.getByText(SERVER_EMPTIED).waitFor();
 });
 
 test('the window closes even when a save never ends', async () => {

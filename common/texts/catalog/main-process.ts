@@ -1,4 +1,4 @@
-import { SERVER_ADDRESS_EXAMPLE, SERVER_ADDRESS_HINT, SERVER_ROOM_CHANGED } from '../long-texts.ts';
+import { SERVER_ADDRESS_EXAMPLE, SERVER_ADDRESS_HINT, SERVER_EMPTIED, SERVER_ROOM_CHANGED } from '../long-texts.ts';
 import type { Entry } from './entry.ts';
 
 export const mainProcess: readonly Entry[] = [
@@ -119,6 +119,11 @@ export const mainProcess: readonly Entry[] = [
     'Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.',
     'The room was deleted on the server. The copy on this PC is kept.',
     '房间已在服务器上删除。本机副本会保留。',
+  ],
+  [
+    SERVER_EMPTIED,
+    'The server no longer has any of the rooms on this PC. The PC uses its saved rooms, as if offline. Tell whoever runs the server; if it is meant to be new, connect to it again under “Server”.',
+    '服务器上已没有本机的任何房间。本机使用已保存的房间，如同离线。请告知服务器管理员；如果这确实是新服务器，请在“服务器”中重新连接。',
   ],
   [
     'Máy chủ công ty chưa hỗ trợ bảng Dancer. Hãy cập nhật máy chủ lên bản 0.6 trước khi chia sẻ. Nhạc và cấu hình trên PC vẫn được giữ.',

@@ -29,9 +29,10 @@ export async function connect(parts: ConnectParts, server: unknown): Promise<Sta
   const { serverUrl, token } = readServer(server);
   const config = { mode: 'company', serverUrl };
   const folder = await findFolder(parts, { serverUrl, token });
-  if (folder !== libraryFolder(profileDir, config)) keepFolder(profileDir, serverUrl, folder);
-  const candidate = new ConnectionContext({ profileDir, config, token, previous: connections.current });
+  const candidate = new ConnectionContext({ profileDir, config, token, folder, previous: connections.current });
+  candidate.sync.isChosen = true;
   await sync.syncRoom(candidate);
+  if (folder !== libraryFolder(profileDir, config)) keepFolder(profileDir, serverUrl, folder);
   await connections.replace(candidate);
   return sync.state();
 }
@@ -47,12 +48,13 @@ export async function roomsLeftBehind(parts: ConnectParts, server: unknown): Pro
 
 /**
  * A server keeps its folder under a new address, and with it what only this PC has. Its rooms tell that it is the same,
- * since a room's id is never given out twice: nothing of it may get to another company.
+ * since a room's id is never given out twice: nothing of it may get to another company, which may have the same address.
  */
 async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl, token }: CompanyServer) {
   const { config, directory } = connections.current;
   const known = libraryFolder(profileDir, { mode: 'company', serverUrl });
-  if (serverUrl === config.serverUrl) return known;
+  // By its key it is the same even when it has lost its rooms: its folder is then all that is left of them.
+  if (serverUrl === config.serverUrl && token === connections.current.token) return known;
 
   const client = new ServerClient({ serverUrl, token });
   const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });

@@ -22,6 +22,8 @@ export interface ContextOptions {
   token: string;
   /** The address under which an older version kept its library; the server's own when not given. */
   legacyAddress?: string;
+  /** Where this PC keeps what it has of the server; as its address says when not given. */
+  folder?: string;
   /** The context that this one is to replace. */
   previous?: ConnectionContext;
   fetch?: typeof globalThis.fetch;
@@ -37,6 +39,8 @@ class SyncState {
   lastAttempt = 0;
   /** Why the last one failed. */
   error: string | null = null;
+  /** Until the first one has succeeded: the user has just connected to this server, and wants whatever rooms it has. */
+  isChosen = false;
   /** The sounds of a room that are on their way, by room. */
   readonly fetching = new Map<string, Promise<void>>();
   /** One at a time, so that each arrives in its time; those of several rooms take turns. */
@@ -79,7 +83,7 @@ export class ConnectionContext {
   readonly unlocks = new Chain();
   readonly sync = new SyncState();
 
-  constructor({ profileDir, config, token, legacyAddress, previous, fetch }: ContextOptions) {
+  constructor({ profileDir, config, token, legacyAddress, folder, previous, fetch }: ContextOptions) {
     const { serverUrl, roomId } = config;
     if (!serverUrl) throw new Error('Thiếu địa chỉ máy chủ trong connection.json.');
     this.config = config;
@@ -87,7 +91,7 @@ export class ConnectionContext {
     this.roomId = roomId ?? '';
     this.server = new ServerClient({ serverUrl, token, roomTokens: () => this.#roomTokens(), ...(fetch && { fetch }) });
 
-    this.directory = libraryFolder(profileDir, config);
+    this.directory = folder ?? libraryFolder(profileDir, config);
     this.library = new LocalLibrary({
       rootDir: this.directory,
       legacyDir: join(profileDir, 'cache', folderOf((legacyAddress ?? serverUrl) || 'local')),

@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import fs, { lstat, readFile, symlink, writeFile } from 'node:fs/promises';
+import fs, { copyFile, lstat, readFile, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { errorMessage } from '../../../common/error-message.ts';
+import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
 import { connect, roomsLeftBehind } from './connect.ts';
 import { ConnectionFile } from './connection-file.ts';
@@ -177,4 +179,44 @@ test('a server keeps what only this PC has under a new address, and another comp
   const taken = other.url.replace('127.0.0.1', 'localhost');
   keepFolder(profileDir, taken, pc.context.directory);
   assert.deepEqual(await go(taken), [['Sửa thêm'], ['Phòng live 01'], []]);
+});
+
+test('a server without its rooms takes none off a PC, unless that is connected anew', async (t) => {
+  const [company, other] = [await startCompany(t), await startCompany(t)];
+  const profileDir = await makeFolder(t);
+  const pc = await company.openPc(profileDir);
+  const parts = { ...pc, profileDir };
+  const { id } = await company.room();
+  await company.admin.request('POST', '/api/rooms', { name: 'Phòng hai' });
+  await pc.sync.state();
+  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Chưa chia sẻ' });
+  const comeBack = await company.backUp();
+  await copyFile(join(other.dataDir, 'state.json'), join(company.dataDir, 'state.json'));
+  const startEmpty = await company.backUp();
+
+  const follow = async () => {
+    const refusal = await pc.sync.syncRoom(pc.connections.current).then(() => null, errorMessage);
+    const { offline, rooms } = await pc.sync.state();
+    return [refusal, offline, ...rooms.map(({ name }) => name)];
+  };
+  const go = async (token: string) => {
+    const server = { serverUrl: company.url, token };
+    const left = await roomsLeftBehind(parts, server);
+    return [left, ...(await connect(parts, server)).rooms.map(({ name }) => name)];
+  };
+  await startEmpty();
+  assert.deepEqual(await follow(), [SERVER_EMPTIED, true, 'Chưa chia sẻ', 'Phòng hai']);
+  await comeBack();
+  assert.deepEqual(await follow(), [null, false, 'Chưa chia sẻ', 'Phòng hai']);
+  await startEmpty();
+  assert.deepEqual(await go(TOKEN), [[], 'Phòng live 01', 'Chưa chia sẻ']);
+  await comeBack();
+  assert.deepEqual(await follow(), [null, false, 'Chưa chia sẻ', 'Phòng hai']);
+
+  // With another key it is another company's, at the same address.
+  const key = `${TOKEN}-khac`;
+  await startEmpty(key);
+  assert.deepEqual(await go(key), [['Chưa chia sẻ'], 'Phòng live 01']);
+  await comeBack();
+  assert.deepEqual(await go(TOKEN), [[], 'Chưa chia sẻ', 'Phòng hai']);
 });

@@ -2,8 +2,10 @@ import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
+import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
+import { isLocal } from '../connection/connection-file.ts';
 import type { Connections } from '../connection/connections.ts';
 import { validId } from '../library/ids.ts';
 import { latestRoomAccess, withAccess } from '../library/library-record.ts';
@@ -105,6 +107,7 @@ export class LibrarySync {
         const state = await this.#sync(context, roomId);
         context.network = 'online';
         sync.error = null;
+        sync.isChosen = false;
         return state;
       } catch (error) {
         context.network = 'offline';
@@ -197,10 +200,13 @@ export class LibrarySync {
     await this.#openRooms.resume(context);
     const shown = new Map(context.roomSessions);
     const epochs = new Map(context.accessCatalog);
-    const { answers } = context.sync;
+    const { answers, isChosen } = context.sync;
     const answer = await answers.read(
       await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: answers.tag }),
     );
+    // To follow it would take the rooms off every PC, on air too.
+    const isFollowed = isChosen || isLocal(context.config) || !hasLostAll(answer, await context.library.readState());
+    if (!isFollowed) throw new Error(SERVER_EMPTIED);
     const rooms = [];
     for (const room of answer.rooms) {
       const reported = latestRoomAccess(room.access) ?? { protected: false, version: 1 };
@@ -267,4 +273,13 @@ export class LibrarySync {
     };
     fetching.set(roomId, fetch());
   }
+}
+
+/**
+ * Whether a server has come back without its library, as one does that was started on an empty folder. Rooms that were
+ * replaced one by one may all be others too, but every change raises the revision.
+ */
+function hasLostAll({ rooms, revision }: LibrarySnapshot, known: LibrarySnapshot | null): boolean {
+  if (!known || known.rooms.length === 0 || revision > known.revision) return false;
+  return !rooms.some(({ id }) => known.rooms.some((room) => room.id === id));
 }

@@ -51,8 +51,8 @@ export interface Company {
   state(): Promise<LibrarySnapshot>;
   room(id?: string): Promise<PublicRoom>;
   upload(name: string, seconds?: number): Promise<Asset>;
-  /** Copies the library's state; the answer puts the server back to it, as after a disk was lost. */
-  backUp(): Promise<() => Promise<void>>;
+  /** Copies the library's state; the answer puts the server back to it, as after a disk was lost, with the key given. */
+  backUp(): Promise<(token?: string) => Promise<void>>;
   /** A PC that works with this server; the same folder is the same PC after a restart. */
   openPc(profileDir?: string): Promise<Pc>;
   makeFile(name: string): Promise<string>;
@@ -85,10 +85,10 @@ export async function startCompany(t: TestContext): Promise<Company> {
     async backUp() {
       const path = join(dataDir, 'state.json');
       const copy = await readFile(path);
-      return async () => {
+      return async (token = TOKEN) => {
         await server.close();
         await writeFile(path, copy);
-        server = await startServer({ dataDir, token: TOKEN, port: Number(new URL(url).port) });
+        server = await startServer({ dataDir, token, port: Number(new URL(url).port) });
       };
     },
     openPc: async (profileDir) => openPc(url, profileDir ?? (await makeFolder(t))),

@@ -1,5 +1,6 @@
 import { byId } from '../../../common/page/by-id.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
+import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';
@@ -42,9 +43,10 @@ export function createTitleBar(
       setText(name, state.room()?.name ?? tr('Phòng live'));
       setText(connection, tr(connectionText(state)));
       lamp.classList.toggle('waits', offline || !state.reached);
-      banner.hidden = !offline || state.roomLocked();
       const { complete, directory, ready, total, error } = localLibrary;
-      syncBanner.hidden = offline || !error || state.roomLocked();
+      const isCutOff = offline && error !== SERVER_EMPTIED;
+      banner.hidden = !isCutOff || state.roomLocked();
+      syncBanner.hidden = isCutOff || !error || state.roomLocked();
       setText(syncProblem, error ? errorText(error) : '');
       const stored = tr(complete ? 'Đã lưu PC' : 'Lưu vào PC');
       setText(cacheLabel, stored);
