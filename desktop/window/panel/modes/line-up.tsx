@@ -25,7 +25,7 @@ export function LineUp({
   value: readonly string[];
   disabled: boolean;
   onChange(order: string[]): void;
-  /** Places count from 1. */
+  /** Places count from 1, without who is on break: she has none. */
   placeName(place: number): string;
   /** How many of them begin. */
   leading?: number;
@@ -34,6 +34,11 @@ export function LineUp({
 }) {
   const dancers = value.flatMap((id) => ctx.dancerById(id) ?? []);
   const order = dancers.map(({ id }) => id);
+  const present = dancers.filter(({ hidden }) => !hidden);
+  const placeBadge = (dancer: Dancer) => {
+    const place = present.indexOf(dancer) + 1;
+    return place > 0 && <Badge tone={place <= leading ? 'on' : ''}>{placeName(place)}</Badge>;
+  };
   const others = ctx.dancers().filter(({ id }) => !order.includes(id));
   const actions = (
     <>
@@ -64,14 +69,14 @@ export function LineUp({
       actions={actions}
       empty={empty}
       note={note}
-      controls={({ id }, at) => (
+      controls={(dancer, at) => (
         <>
-          <Badge tone={at < leading ? 'on' : ''}>{placeName(at + 1)}</Badge>
+          {placeBadge(dancer)}
           <div class="row-tools">
-            <Button action="up" title={tr('Lên trước')} {...move(id, at, -1)}>
+            <Button action="up" title={tr('Lên trước')} {...move(dancer.id, at, -1)}>
               ▲
             </Button>
-            <Button action="down" title={tr('Xuống sau')} {...move(id, at, 1)}>
+            <Button action="down" title={tr('Xuống sau')} {...move(dancer.id, at, 1)}>
               ▼
             </Button>
             <Button

@@ -38,11 +38,11 @@ test('the line-up is put in order, and its badges follow at once', async () => {
   );
   await panel.show('mode:multipk');
   await field('add-anchor').locator('option', { hasText: 'Thảo My' }).waitFor({ state: 'attached' });
-  await action('add-all').click();
   await field('add-anchor').selectOption('dancer-1');
-  await field('slots').selectOption('4');
+  await action('add-all').click();
+  await field('slots').selectOption('3');
   const badges = await page.locator('.line-up .dancer-row > .st-badge').allTextContents();
-  assert.deepEqual(badges, ['Lên sân', 'Lên sân', 'Lên sân', 'Lên sân', 'Chờ']);
+  assert.deepEqual(badges, ['Lên sân', 'Lên sân', 'Lên sân', 'Chờ'], 'no place for who is on break');
 
   // The button that is pressed moves with its row, and keeps the focus.
   await row(0).locator('[data-action="down"]').focus();
@@ -50,7 +50,7 @@ test('the line-up is put in order, and its badges follow at once', async () => {
   await page.keyboard.press('Enter');
   await row(4).locator('[data-action="take-out"]').click();
   await saveState();
-  assert.deepEqual((await config()).multipk.order, ['dancer-2', 'dancer-3', 'dancer-0', 'dancer-1']);
+  assert.deepEqual((await config()).multipk.order, ['dancer-1', 'dancer-2', 'dancer-3', 'dancer-0']);
   await panel.setDancers(roomId, panel.dancers);
 });
 

@@ -53,7 +53,7 @@ export interface ControlBlock {
 
 /** What the controls need of their page. */
 export interface Stage
-  extends Pick<LivePageContext, 'live' | 'snap' | 'run' | 'change' | 'toast' | 'present' | 'dancerById' | 'redraw'> {
+  extends Pick<LivePageContext, 'live' | 'snap' | 'run' | 'change' | 'toast' | 'present' | 'redraw'> {
   confirm(title: string, message: string, confirmText: string): Promise<boolean>;
   /** What was entered, by field. A field's name holds the step of the match that it is for. */
   entered: Map<string, string>;
@@ -304,8 +304,9 @@ function soloControls(stage: Stage, solo: SoloView | null): ControlBlock {
 function tudoControls(stage: Stage, { tudo, config: { tudo: settings } }: SessionSnapshot): ControlBlock {
   const { live } = stage;
   const startRow = (label: string): RowItem[] => {
-    const inOrder = settings.order.flatMap((id) => stage.dancerById(id) ?? []);
-    const options = named([...new Set([...inOrder, ...stage.present()])]);
+    const present = stage.present();
+    const inOrder = settings.order.flatMap((id) => present.find((dancer) => dancer.id === id) ?? []);
+    const options = named([...new Set([...inOrder, ...present])]);
     const performer = entry(stage, 'tudo-performer', String(tudo?.turns), tr('Dancer'), options, tudo?.next?.id);
     const start = button(stage, 'tudo-start', label, (id) => live.tudo(id, 'start', performer.value), {
       tone: 'primary',
