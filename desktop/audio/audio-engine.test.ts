@@ -560,6 +560,33 @@ test('sound goes on after the loss of its device, or the MC is told', async () =
   ]);
 });
 
+test("files are decoded to the device's rate, but to 48 kHz at most, and one context alone stays open", async () => {
+  const seen = await browser.page.evaluate(async () => {
+    const seen: number[][] = [];
+    for (const deviceRate of [44_100, 48_000, 192_000]) {
+      let open = 0;
+      class Device extends OfflineAudioContext {
+        constructor({ sampleRate = deviceRate }: AudioContextOptions) {
+          super(2, 1, sampleRate);
+          open++;
+        }
+        async close() {
+          open--;
+        }
+      }
+      Object.assign(globalThis, { AudioContext: Device });
+      const engine = new page.AudioEngine({ loadAsset: async () => page.tone(1, () => 0.4), protectorUrl: '' });
+      seen.push([(await engine.getAudioInfo('steady')).sampleRate, open]);
+    }
+    return seen;
+  });
+  assert.deepEqual(seen, [
+    [44_100, 1],
+    [48_000, 1],
+    [48_000, 1],
+  ]);
+});
+
 test('an engine takes only a latency that it can work with', async () => {
   const accepted = await browser.page.evaluate(() =>
     [0.02, 0.25, 'playback' as const, 0.019, 0.251, Number.NaN].filter((latencyHint) => {

@@ -27,6 +27,7 @@ interface DeviceChoice {
   setSinkId?(deviceId: string): Promise<void>;
 }
 
+const MAX_SAMPLE_RATE = 48_000;
 const SMOOTHING_SEC = 0.025;
 const MUTE_SEC = 0.012;
 
@@ -52,7 +53,7 @@ export class AudioGraph {
   constructor(options: GraphOptions) {
     if (!globalThis.AudioContext) throw new Error('Máy này không hỗ trợ Web Audio.');
     this.#options = options;
-    this.context = new AudioContext({ latencyHint: options.latencyHint });
+    this.context = openContext(options.latencyHint);
     this.context.onstatechange = () => {
       options.onChange();
       if (this.context.state === 'suspended') options.onDeviceLost();
@@ -200,4 +201,15 @@ export class AudioGraph {
     this.#protector?.dispose();
     this.#options.onProtectionFailed(cause);
   }
+}
+
+/**
+ * At the rate of the output device, so that sound reaches it as it is. But all files are decoded to that rate: at 192 kHz a
+ * song takes four times the memory, for nothing that anybody hears.
+ */
+function openContext(latencyHint: LatencyHint): AudioContext {
+  const context = new AudioContext({ latencyHint });
+  if (context.sampleRate <= MAX_SAMPLE_RATE) return context;
+  void context.close();
+  return new AudioContext({ latencyHint, sampleRate: MAX_SAMPLE_RATE });
 }
