@@ -61,7 +61,7 @@ export class LiveStore {
     return {
       session,
       dancers: this.#dancerTotals(sessionId),
-      rounds: rounds.map((round) => ({ ...round, dancers: this.#dancerTotals(sessionId, round) })),
+      rounds: rounds.map((round) => ({ ...round, dancers: this.#dancerTotals(sessionId, { round }) })),
       viewers: db.all(
         `SELECT user_id, max(unique_id) AS unique_id, max(nickname) AS nickname,
            sum(units * diamonds_each) AS diamonds, sum(units) AS units
@@ -100,13 +100,17 @@ export class LiveStore {
     }
   }
 
-  /** What each Dancer of each room got in all sessions of the period. Namesakes in one room share a row. */
+  /**
+   * What each Dancer of each room got within the period: the owner pays by it, so a session over midnight must not count
+   * whole on both days. Namesakes in one room share a row.
+   */
   async periodSummary(period: Period = {}): Promise<PeriodRow[]> {
     const rows = new Map<string, PeriodRow>();
-    for await (const session of unhurried(this.#sessions(period, null, FOR_EVER))) {
+    // Whenever they ended: of an open one the server's clock tells it, and the PC's, by which gifts count, may be ahead.
+    for await (const session of unhurried(this.#sessions({ to: period.to }, null, FOR_EVER))) {
       const { room_id: roomId } = session;
       const counted = new Set<PeriodRow>();
-      for (const totals of this.#dancerTotals(session.id)) {
+      for (const totals of this.#dancerTotals(session.id, period)) {
         const key = `${roomId} ${totals.name}`;
         const roomName = session.room_name || roomId;
         const row = rows.get(key) ?? { roomId, roomName, dancer: totals.name, sessions: 0, ...NO_SUMS };
@@ -136,19 +140,23 @@ export class LiveStore {
   }
 
   /** Highest total first. A gift counts for a round by its time, both ends included; an adjustment by its round. */
-  #dancerTotals(sessionId: string, round?: RoundRow): DancerTotals[] {
+  #dancerTotals(
+    sessionId: string,
+    { round, from = 0, to = FOR_EVER }: Period & { round?: RoundRow } = {},
+  ): DancerTotals[] {
     const db = this.#reader;
     const gifted = db.all<{ dancerId: string; units: number; diamonds: number; points: number }>(
       `SELECT p.dancer_id AS dancerId, sum(g.units * p.share) AS units,
          sum(g.units * g.diamonds_each * p.share) AS diamonds, sum(g.units * g.points_each * p.share) AS points
        FROM gifts g CROSS JOIN gift_parts p INDEXED BY parts_gift ON p.session_id = g.session_id AND p.gift_id = g.id
        WHERE g.session_id = ? AND g.at BETWEEN ? AND ? GROUP BY p.dancer_id ORDER BY min(g.id), p.dancer_id`,
-      ...[sessionId, round?.started_at ?? 0, round?.ended_at ?? FOR_EVER],
+      ...[sessionId, round?.started_at ?? from, round?.ended_at ?? to - 1],
     );
     const adjusted = db.all<{ dancerId: string; points: number }>(
       `SELECT dancer_id AS dancerId, sum(points) AS points FROM adjustments
-       WHERE session_id = ? AND round_id IS coalesce(?, round_id) GROUP BY dancer_id ORDER BY min(id)`,
-      ...[sessionId, round?.id ?? null],
+       WHERE session_id = ? AND round_id IS coalesce(?, round_id) AND at >= ? AND at < ?
+       GROUP BY dancer_id ORDER BY min(id)`,
+      ...[sessionId, round?.id ?? null, from, to],
     );
     const sums = new Map<string, DancerSums>();
     for (const { dancerId, units, diamonds, points } of gifted) {

@@ -151,8 +151,8 @@ test('each route takes its own key alone', async (t) => {
   }
 });
 
-test('days are those of Vietnam, and no cell of a download is a formula', async (t) => {
-  const { get } = await reportServer(t);
+test('days are those of Vietnam, also within a live, and no cell of a download is a formula', async (t) => {
+  const { get, put } = await reportServer(t);
   const listed = {
     'from=2026-03-01&to=2026-03-01': 1,
     'from=2026-03-02&to=2026-03-02&room=__proto__': 1,
@@ -180,6 +180,16 @@ test('days are those of Vietnam, and no cell of a download is a formula', async 
   const [, shared, , pending] = await lines('sessions/a:1/gifts.csv');
   assert.equal(shared, `2026-03-01 23:30:01,,,an,,5,4,10,40,80,"'=Lan + Mai, ""bé""",manual`);
   assert.equal(pending, '2026-03-01 23:30:03,,,an,,5,4,10,40,80,Chờ gán,');
+
+  const midnight = START + 30 * 60_000;
+  const { gifts, adjustments } = upload();
+  for (const [index, at] of [midnight - 1, midnight].entries()) {
+    gifts.push(gift(4 + index, { thu: 1 }, { at, units: 1 + index }));
+    adjustments.push({ id: 2 + index, roundId: 1, dancerId: 'thu', points: 7 + index, at });
+  }
+  await put(upload({ gifts, adjustments }));
+  assert.equal((await lines('summary.csv?to=2026-03-01')).at(-2), '__proto__,Thu,1,1,10,20,2,22');
+  assert.deepEqual((await lines('summary.csv?from=2026-03-02')).slice(1), ['__proto__,Thu,1,2,20,40,8,48', '']);
 });
 
 test('the list ends at 2000 sessions and the summary does not; no report sees half an upload', async (t) => {
