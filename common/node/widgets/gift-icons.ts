@@ -81,7 +81,7 @@ export class GiftIcons {
   lacks(giftId: string): boolean {
     if (this.#files.has(giftId) || this.#copying.has(giftId) || this.#waiting.has(giftId)) return false;
     const failedAt = this.#failedAt.get(giftId) ?? Number.NEGATIVE_INFINITY;
-    return isGiftId(giftId) && this.#options.now() - failedAt >= RETRY_AFTER_MS;
+    return isGiftId(giftId) && Math.abs(this.#options.now() - failedAt) >= RETRY_AFTER_MS;
   }
 
   /** Gets the picture of a gift that has none yet, in the background. */

@@ -44,7 +44,7 @@ export class Vote {
     const option = this.endedAt === null && matchVote(options, text);
     if (!option) return false;
     const votedAt = this.#voters.get(userId);
-    if (cooldownSec > 0 && votedAt !== undefined && at - votedAt < cooldownSec * 1000) return false;
+    if (cooldownSec > 0 && votedAt !== undefined && Math.abs(at - votedAt) < cooldownSec * 1000) return false;
     this.#counts.set(option.id, this.votesOf(option.id) + 1);
     this.#voters.set(userId, at);
     return true;
