@@ -60,6 +60,7 @@ test('the leader of a round is who led in its game, whatever others received mea
     room.timers.pass(10);
   };
   play(() => room.live.rounds.startRound(ROOM), ['an', 5], ['chi', 50]);
+  play(() => room.live.rounds.startRound(ROOM), ['an', 5], ['chi', 5]);
   duel.duelReady(ROOM);
   play(() => duel.duelStart(ROOM), ['an', 1], ['binh', 3], ['chi', 50]);
   duel.duelEnd(ROOM);
@@ -74,7 +75,7 @@ test('the leader of a round is who led in its game, whatever others received mea
   room.set({ giai: { contestants: [{ name: 'Người khác' }] } });
 
   const cells = await openWorkbook(room);
-  assert.deepEqual(cells(4, 'G'), ['Dẫn đầu', 'CHI', 'BINH', 'CHI', '—', 'DUNG', 'Bé Na']);
+  assert.deepEqual(cells(4, 'G'), ['Dẫn đầu', 'CHI', '—', 'BINH', 'CHI', '—', 'DUNG', 'Bé Na']);
   assert.deepEqual(cells(4, 'H'), ['Điểm dẫn đầu', '50', '3', '9', '6', '12']);
 });
 

@@ -26,16 +26,18 @@ export function roundLeaders(ledger: GiftLedger, sessionId: string): (round: Led
         return { dancerId, name: contestantName(round), total: performed(round, key) };
       }
       case 'duel':
-      case 'multipk': {
-        const [first, second] = board().filter(({ dancerId }) => Array.isArray(stage) && stage.includes(dancerId));
-        return first && first.total !== second?.total ? first : null;
-      }
+      case 'multipk':
+        return soleLeader(board().filter(({ dancerId }) => Array.isArray(stage) && stage.includes(dancerId)));
       // Null: a mode of another version.
       case 'free':
       case null:
-        return board()[0] ?? null;
+        return soleLeader(board());
     }
   };
+}
+
+function soleLeader([first, second]: readonly ScoreboardRow[]): ScoreboardRow | null {
+  return first && first.total !== second?.total ? first : null;
 }
 
 /** What the MC's points for contestants, which stand apart from the Dancers' own, are called among these rows. */
