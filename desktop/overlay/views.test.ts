@@ -276,7 +276,9 @@ test('draws the scenes of a tournament', async () => {
     [{ scene: 'card', phase: 'ready', turn: null, next: ranking[1] ?? null }, ['Thảo My · SBD 2 · Sài Gòn']],
     [{ scene: 'chase', turn: null }, ['GIẢI NHẢY MÙA XUÂNVÒNG LOẠI']],
     [{ stage: { ...stage, kind: 'nghi' }, name: '' }, ['GIẢI ĐẤUVÒNG LOẠI']],
-    [{ scene: 'announce', advanced: null }, ['VÒNG LOẠI · KẾT THÚC', 'Đang chờ công bố']],
+    [{ scene: 'card', phase: 'published', turn: null, next: ranking[1] ?? null }, ['GIẢI NHẢY MÙA XUÂNVÒNG LOẠI']],
+    [{ scene: 'announce', advanced: null }, ['VÒNG LOẠI', 'Đang chờ công bố']],
+    [{ scene: 'announce', phase: 'review', advanced: null }, ['VÒNG LOẠI · KẾT THÚC', 'Đang chờ công bố']],
     [
       { scene: 'announce', advanced: ranking.slice(0, 1) },
       ['VÒNG LOẠI · KẾT THÚC', '1 NGƯỜI ĐI TIẾP', 'SBD 1', 'Tiếp theo: Bán kết'],

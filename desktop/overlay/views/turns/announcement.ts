@@ -10,6 +10,8 @@ interface Result {
   title: string;
   /** Of the last stage. */
   isFinal: boolean;
+  /** No further turn comes. */
+  isOver: boolean;
   /** Null until the MC has published it. */
   advanced: GiaiPerson[] | null;
   nextStage: string | undefined;
@@ -32,10 +34,10 @@ export class Announcement {
     this.#opensThePage = opensThePage;
   }
 
-  show({ simulated, title, isFinal, advanced, nextStage }: Result): void {
+  show({ simulated, title, isFinal, isOver, advanced, nextStage }: Result): void {
     const people = advanced ?? [];
     const headline = isFinal ? `TOP ${people.length}` : `${people.length} NGƯỜI ĐI TIẾP`;
-    this.#head.show(simulated, title, isFinal ? 'CHUNG CUỘC' : 'KẾT THÚC');
+    this.#head.show(simulated, title, isFinal ? 'CHUNG CUỘC' : isOver ? 'KẾT THÚC' : '');
     setText(this.#headline, advanced ? headline : 'Đang chờ công bố');
     this.#headline.classList.toggle('waiting', !advanced);
 

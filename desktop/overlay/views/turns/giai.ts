@@ -101,7 +101,8 @@ function cardScene(): DrawScene {
       detail: codeAndTeam(turn.contestant),
     };
     const shown = elementsOf(cards.show(card ? [[`${stage.id}:${card.turn.number}`, card]] : []));
-    if (isLive || !next) return shown;
+    // Who hasn't performed when the stage ends is no longer waited for.
+    if (!next || (phase !== 'ready' && phase !== 'between')) return shown;
     setColor(nextUp, next.color);
     face.show(next);
     setText(who, [next.name, codeAndTeam(next)].filter(Boolean).join(' · '));
@@ -154,6 +155,7 @@ function announceScene(_options: Options, isInFirstDrawing: boolean): DrawScene 
       simulated,
       title,
       isFinal: phase === 'done' || stage.index + 1 >= stage.count,
+      isOver: phase === 'review' || advanced !== null,
       advanced: advanced?.map((person) => ({ ...person, name: labelOf(person) })) ?? null,
       nextStage: stages[stage.index + 1]?.name,
     });

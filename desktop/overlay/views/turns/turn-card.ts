@@ -24,7 +24,7 @@ export class CardHead {
   readonly #line = el('span', 'card-line');
 
   show(simulated: boolean, title: string, sequel: string, atItsEnd: readonly HTMLElement[] = []): void {
-    setFigure(this.#line, `${title} · ${sequel}`);
+    setFigure(this.#line, [title, sequel].filter(Boolean).join(' · '));
     setChildren(this.element, [...(simulated ? [this.#badge] : []), this.#line, ...atItsEnd]);
   }
 }

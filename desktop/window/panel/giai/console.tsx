@@ -172,7 +172,7 @@ function Performer({ view: { ranking }, turn }: { view: GiaiView; turn: NonNulla
             {dotted(
               contestant.code,
               contestant.team,
-              tr('lượt {0}/{1}', [turn.number, turn.of]),
+              tr('lượt {0}/{1}', [turn.number, Math.max(turn.of, turn.number)]),
               place !== undefined && tr('đang hạng {0}/{1}', [place, ranking.length]),
             )}
           </small>
