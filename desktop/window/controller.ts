@@ -68,6 +68,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     host: byId('live-panel'),
     live: studio.live,
     getRoom: () => state.openRoom(),
+    hasRoom: (id) => state.data.rooms.some((room) => room.id === id),
     toast,
     act,
     playPad: (id) => run(id),

@@ -68,6 +68,11 @@ export const livePanel: readonly Entry[] = [
     '本场积分会保存，下一场从 0 开始。',
   ],
   [
+    'Phòng đang thu quà của @{0} đã bị xóa.',
+    'The room that collects gifts for @{0} has been deleted.',
+    '正在接收 @{0} 礼物的房间已被删除。',
+  ],
+  [
     'Còn {0} quà chờ gán · {1} điểm: kết thúc rồi thì không gán được nữa.',
     'Gifts still unassigned: {0} · points {1}. Once the session has ended, they can no longer be assigned.',
     '还有 {0} 个礼物待分配 · {1} 积分：结束后无法再分配。',

@@ -47,6 +47,18 @@ test('an operation works only on an open room, with arguments that make sense', 
   assert.deepEqual([overlayUrl, widgetSources, libraryMode], [null, null, 'local']);
 });
 
+test('the room whose gifts are collected can be ended when nobody can open it any more, and no other one', async (t) => {
+  const { live, operations } = serve(t);
+  live.capture.setKey('khoa-euler');
+  live.rooms.setRoomConfig('khoa', { account: 'lan' });
+  live.capture.start('khoa');
+  live.capture.stop();
+  await assert.rejects(operations.end('khoa'), /Phòng đang khóa/);
+  live.capture.start('khoa');
+  assert.equal(await operations.end('khoa'), 'khoa');
+  assert.deepEqual(live.ledger.sessions.openSessions(), []);
+});
+
 test('a report is saved under the account and the start of its session, for whoever may see the room', async (t) => {
   const { live, operations, saved } = serve(t);
   const open = (teamId: string) =>

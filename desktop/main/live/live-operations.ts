@@ -75,7 +75,11 @@ export function liveOperations({
       return live.capture.start(roomId, { members: liveMembers(members) });
     },
     stop: () => live.capture.stop(),
-    end: async (id) => live.capture.endSession(await liveTarget(id)),
+    async end(id) {
+      // Its room may have been deleted on the server, and its live must not go on for ever.
+      const { roomId } = live.capture.status();
+      return live.capture.endSession(roomId !== null && id === roomId ? roomId : await liveTarget(id));
+    },
 
     async simulate(id, giftId, members, to) {
       const roomId = await liveTarget(id);

@@ -49,6 +49,8 @@ export interface LivePageContext extends RoomFacts {
   playPad(id: string): Promise<unknown>;
   /** Which server this PC works with now. */
   getConfig(): Promise<ConnectionSummary>;
+  /** Whether the library still has that room. */
+  hasRoom(id: string): boolean;
 }
 
 /** Translated. */

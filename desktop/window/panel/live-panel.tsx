@@ -26,6 +26,8 @@ export interface LivePanelOptions {
   live: StudioLive;
   /** The open room, unless it is locked. */
   getRoom(): ShownRoom | undefined;
+  /** Whether the library has a room of this id, open or not. */
+  hasRoom(id: string): boolean;
   toast: Toast;
   act: Act;
   playPad(id: string): Promise<unknown>;
@@ -81,6 +83,7 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     refresh: () => feed.refresh(),
     show: options.navigate,
     getConfig: options.getConfig,
+    hasRoom: options.hasRoom,
     playPad: (id) => act(() => options.playPad(id)),
     giftPads: () =>
       ctx

@@ -3,10 +3,14 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { after, test } from 'node:test';
 import { type WebSocket, WebSocketServer } from 'ws';
+import type { Studio } from '../../../../common/bridge.ts';
 import { openPanel } from '../../../../scripts/testing/panel.ts';
 import { giftPayload } from '../../../live/sources/gift-replay.ts';
 import { GIFT_MESSAGE } from '../../../live/sources/live-source.ts';
 import { until } from '../../../live/testing/until.ts';
+
+/** In functions that run in the main window's page. */
+declare const studio: Studio;
 
 const [AN, MY, TRAN] = ['dancer-0', 'dancer-1', 'dancer-2'] as const;
 /** The own gifts of the three, worth 1, 5 and 30; one that is nobody's, worth 99; a special one, worth 500. */
@@ -401,6 +405,17 @@ test('a capture keeps its session through a pause, a refusal and other capitals,
   await action('capture-stop').waitFor();
   assert.notEqual((await panel.snapshot()).session?.id, session!.id);
   await endSession();
+
+  // Nobody can open a room that was deleted on air, so that its live is ended from here.
+  const gone = await panel.addRoom('Phòng cũ');
+  await live.setRoom(gone, { account: 'lan' });
+  await live.start(gone, []);
+  await page.evaluate((id) => studio.api('DELETE', `/api/rooms/${id}`), gone);
+  await action('session-end').click();
+  await see('Phòng đang thu quà của @lan đã bị xóa.', 'dialog');
+  await panel.confirm();
+  await see('Chưa thu quà');
+  assert.deepEqual(await state(), [null, undefined]);
   await panel.gift(CAKE);
 });
 

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { PresetMode, PresetView } from '../../../../common/live/presets.ts';
-import { tr } from '../../../../common/texts/i18n.ts';
+import { nextSentence, tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
+import { confirmDialog } from '../../kit/dialog.ts';
 import { listenToDrops } from '../../kit/drops.ts';
 import { hms } from '../../kit/format.ts';
 import { Badge, Icon } from '../../kit/views.tsx';
@@ -160,9 +161,16 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
   const now = useNow(session?.startedAt ?? status.retryAt);
   const whose = collector(status, ctx.getRoomId());
   const { tone, text } = captureStatus(status, ctx.getRoomId(), now);
+  const outcome = tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.');
   const end = async () => {
-    if (await mayEndSession(ctx, tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.')))
-      await ctx.run((roomId) => ctx.live.end(roomId));
+    if (await mayEndSession(ctx, outcome)) await ctx.run((roomId) => ctx.live.end(roomId));
+  };
+  // The live of a room that was deleted can be ended from any other: nobody can open its own any more.
+  const orphan = status.roomId !== null && !ctx.hasRoom(status.roomId) ? status.roomId : null;
+  const endOrphan = async (roomId: string) => {
+    const message = tr('Phòng đang thu quà của @{0} đã bị xóa.', [status.account]) + nextSentence(outcome);
+    if (await confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true))
+      await ctx.run(() => ctx.live.end(roomId));
   };
   const pause = { action: 'capture-stop', label: tr('⏸ Tạm dừng'), run: () => ctx.run(() => ctx.live.stop()) };
   const toggle = whose === 'mine' ? pause : startControl(ctx);
@@ -184,7 +192,12 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
         <Icon name="again" />
       </Button>
       <ControlButton control={{ ...toggle, title: toggle.label, disabled: whose === 'other' }} />
-      <Button class="danger" action="session-end" disabled={!session} onClick={end}>
+      <Button
+        class="danger"
+        action="session-end"
+        disabled={!session && !orphan}
+        onClick={() => (orphan ? endOrphan(orphan) : end())}
+      >
         {tr('Kết thúc phiên')}
       </Button>
     </div>
