@@ -46,9 +46,9 @@ export class Shortcuts implements Area {
     this.#tellUIState();
   }
 
-  /** The bindings of the open room in the mode of this PC. */
+  /** The bindings of the open room in the mode of this PC. Of a locked one only the commands' are known. */
   allBindings(): Binding[] {
-    return this.#read().bindings;
+    return this.#read(this.#desk.state.room()).bindings;
   }
 
   /** Turns the keys on or off, this very switch's own excepted. */
@@ -97,16 +97,15 @@ export class Shortcuts implements Area {
   }
 
   #activeBindings(): Binding[] {
-    const { bindings, unreadable } = this.#read();
+    const { bindings, unreadable } = this.#read(this.#desk.state.openRoom());
     const named = unreadable.join(', ');
     if (named && named !== this.#toldUnreadable) this.#desk.toast(`Phím chưa được hỗ trợ: ${named}`, true);
     this.#toldUnreadable = named;
     return this.#desk.settings.shortcuts ? bindings : bindings.filter(({ id }) => id === TOGGLE_ID);
   }
 
-  #read(): RoomBindings {
-    const { state, settings } = this.#desk;
-    const room = state.openRoom();
+  #read(room: Room | undefined): RoomBindings {
+    const { settings } = this.#desk;
     if (!room) return { bindings: [], unreadable: [] };
     return roomBindings(room, this.#isGlobal ? settings.commandKeysGlobal : settings.commandKeysLocal);
   }

@@ -10,6 +10,8 @@ declare const page: typeof import('../testing/fake-studio.page.ts');
 async function openSettings(name: string, testOptions: FakeOptions = {}): Promise<Page> {
   const { page: window, close } = await openTestWindow(testOptions);
   after(close);
+  // A locked room asks for its password.
+  if (testOptions.rooms?.includes('locked')) await window.press('dialog[open]', 'Escape');
   await window.click('#settings-button');
   await window.click(`#settings-tabs [data-page="${name}"]`);
   return window;
@@ -82,6 +84,15 @@ test('a command takes a key that nothing else has, one in each mode', async () =
 
   await choose('__stop_all');
   assert.equal(await window.isDisabled('#command-key'), true);
+});
+
+test('a command takes no other one’s key while the room is locked either', async () => {
+  const window = await openSettings('keys', { rooms: ['locked'] });
+  await window.click('#command-list [data-command="__music_toggle"]');
+  await window.focus('#command-key');
+  await window.keyboard.press('F9');
+  await window.click('#command-save');
+  await window.waitForFunction(() => document.getElementById('toast')?.textContent?.includes('Ẩn / hiện lớp nền'));
 });
 
 test('turning the output off keeps the chosen device, and choosing one turns it on again', async () => {
