@@ -13,6 +13,8 @@ export interface RoomLiveConfig {
   roster: RosterEntry[];
   /** Whoever rests or has left the roster, as last known there: results and reports go on naming them. */
   formerDancers: RosterEntry[];
+  /** Ids of those who rest: they come back. */
+  onBreak: string[];
   roomName: string;
   sticker: StickerSettings;
   teams: TeamSettings;

@@ -49,6 +49,10 @@ export const SECTIONS: { readonly [Key in SectionKey]: Section<Sections[Key]> } 
   account: { byDefault: '', check: (account) => (account === '' ? '' : normalizeUniqueId(account)), page: 'Vận hành' },
   roster: { byDefault: [], check: (roster) => normalizeRoster(roster) },
   formerDancers: { byDefault: [], check: normalizeFormerDancers },
+  onBreak: {
+    byDefault: [],
+    check: (ids) => lineUp(ids, Number.POSITIVE_INFINITY, 'Danh sách Dancer không hợp lệ.'),
+  },
   roomName: { byDefault: '', check: (name) => text(name, 120, 'Tên phòng không hợp lệ.') },
   sticker: { byDefault: STICKER_DEFAULTS, check: normalizeSticker, page: 'Sticker Dance' },
   teams: { byDefault: TEAM_DEFAULTS, check: normalizeTeams, page: 'Sticker Dance' },

@@ -207,8 +207,10 @@ function peopleNews(roomName: string, dancers: readonly Dancer[], config: RoomLi
     people.map(({ id, name, color }) => ({ id, name: name.trim(), color: hexColor(color) }));
   const roster = entriesOf(dancers.filter(({ hidden }) => !hidden));
   const formerDancers = entriesOf(dancers.filter(({ hidden }) => hidden));
+  const onBreak = formerDancers.map(({ id }) => id);
   const known = new Set(config.formerDancers.map((dancer) => JSON.stringify(dancer)));
-  const isSame = JSON.stringify(roster) === JSON.stringify(config.roster) && roomName === config.roomName;
+  const isSame =
+    JSON.stringify([roster, onBreak, roomName]) === JSON.stringify([config.roster, config.onBreak, config.roomName]);
   const areKnown = formerDancers.every((dancer) => known.has(JSON.stringify(dancer)));
-  return isSame && areKnown ? null : { roster, formerDancers, roomName };
+  return isSame && areKnown ? null : { roster, formerDancers, onBreak, roomName };
 }

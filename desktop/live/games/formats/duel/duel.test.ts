@@ -141,7 +141,7 @@ test('the result of a revive follows the gifts of its bout and its own', (t) => 
 test('who is on break keeps her place in the line and is passed over until she is back', (t) => {
   const { room, duel, pair, view, bout } = openDuel(t);
   const away = (...ids: string[]) =>
-    room.set({ roster: DANCERS.filter((id) => !ids.includes(id)).map((id) => ({ id, name: id })) });
+    room.set({ roster: DANCERS.filter((id) => !ids.includes(id)).map((id) => ({ id, name: id })), onBreak: ids });
   away('chi');
   bout(1, 0);
   duel.duelNext(ROOM);
@@ -164,6 +164,17 @@ test('who is on break keeps her place in the line and is passed over until she i
   bout(1, 0);
   duel.duelNext(ROOM);
   assert.equal(view().phase, 'done');
+
+  duel.duelReady(ROOM);
+  away('chi', 'dung', '__proto__');
+  bout(1, 0);
+  duel.duelNext(ROOM);
+  const phaseAfter = (left: string[], onBreak: string[]) => {
+    room.set({ roster: left.map((id) => ({ id, name: id })), onBreak });
+    return view().phase;
+  };
+  const phases = [phaseAfter(['an', 'binh'], ['chi']), phaseAfter([], []), phaseAfter(['an', 'binh'], [])];
+  assert.deepEqual(phases, ['ready', 'ready', 'done'], 'nobody waits for who has left the room');
 });
 
 test('the MC picks a pair between bouts, and ends a bout without a result', (t) => {

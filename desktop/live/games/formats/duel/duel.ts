@@ -127,7 +127,8 @@ export class Duel implements RoundFormat {
     const state = this.#match.of(roomId);
     const bout = state?.bouts.at(-1);
     if (state?.phase !== 'result' || !bout) refuse('Chưa có kết quả lượt này.');
-    this.#match.save(roomId, next(state, bout, inRoster(this.#parts.rooms.roomConfig(roomId))));
+    const config = this.#parts.rooms.roomConfig(roomId);
+    this.#match.save(roomId, next(state, bout, inRoster(config), comesBack(config)));
   }
 
   /** A bout that still runs gets no result. */
@@ -205,8 +206,9 @@ export class Duel implements RoundFormat {
   judgeAgain(roomId: string): void {
     const state = this.#match.of(roomId);
     if (state?.phase === 'ready') {
-      const called = callUp(state, inRoster(this.#parts.rooms.roomConfig(roomId)));
-      if (called.challenger !== state.challenger) this.#match.save(roomId, called);
+      const config = this.#parts.rooms.roomConfig(roomId);
+      const called = callUp(state, inRoster(config), comesBack(config));
+      if (called.challenger !== state.challenger || called.phase !== state.phase) this.#match.save(roomId, called);
     }
     if (state?.phase !== 'result') return;
     const judged = judgeAgain(state, (roundId) => votesIn(this.#core.ledger, state.sessionId, roundId));
@@ -216,6 +218,11 @@ export class Duel implements RoundFormat {
   #settings(roomId: string) {
     return this.#parts.rooms.roomConfig(roomId).duel;
   }
+}
+
+/** In a room without anybody nobody counts as gone: it may not be loaded yet. */
+function comesBack({ roster, onBreak }: RoomLiveConfig): (id: string) => boolean {
+  return (id) => roster.length === 0 || onBreak.includes(id);
 }
 
 function checkPair(config: RoomLiveConfig, pair: DuelPair): DuelPair {
