@@ -116,6 +116,11 @@ export const mainProcess: readonly Entry[] = [
     '该房间已在服务器上被修改，而本机保留着尚未共享的更改。请点击“共享房间配置”进行选择。',
   ],
   [
+    'Máy chủ có bản mới của phòng, đang tải về. Hãy đợi tải xong rồi sửa phòng: thay đổi lúc này sẽ không chia sẻ được.',
+    "The server has a newer version of this room, which is on its way. Edit the room once it has arrived: what is changed now can't be shared.",
+    '服务器上有该房间的新版本，正在下载。请等下载完成后再修改房间：现在所做的更改将无法共享。',
+  ],
+  [
     'Phòng đã bị xóa trên máy chủ. Bản lưu trên PC vẫn được giữ.',
     'The room was deleted on the server. The copy on this PC is kept.',
     '房间已在服务器上删除。本机副本会保留。',

@@ -182,7 +182,7 @@ test('a room that is locked while its sounds arrive goes on where it was', async
   const fetching = pc.context.sync.fetching.get(id);
   await pc.unlocking.lock(id);
   locked.resolve();
-  await fetching;
+  await fetching?.sounds;
   assert.match(pc.context.sync.heldBack.get(id)?.message ?? '', /Phòng đã khóa/);
   await pc.unlocking.open(id, PASSWORD, { recovery: false });
   assert.equal(await pc.sync.cacheRoom(id), 1);

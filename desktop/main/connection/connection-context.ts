@@ -41,8 +41,8 @@ class SyncState {
   error: string | null = null;
   /** Until the first one has succeeded: the user has just connected to this server, and wants whatever rooms it has. */
   isChosen = false;
-  /** The sounds of a room that are on their way, by room. */
-  readonly fetching = new Map<string, Promise<void>>();
+  /** The sounds of a room that are on their way, by room, and since when. */
+  readonly fetching = new Map<string, { sounds: Promise<void>; since: number }>();
   /** One at a time, so that each arrives in its time; those of several rooms take turns. */
   readonly downloads = new Chain();
   /** Why a room's sounds did not arrive, though the server answered. */

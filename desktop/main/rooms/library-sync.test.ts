@@ -60,10 +60,22 @@ test('a room opens before its sounds have arrived, and so does the next one', as
   const stored = pc.sync.cacheRoom(first.id);
   await arrive(2);
   assert.equal(await stored, 2);
+  while (pc.context.sync.inFlight > 0) await new Promise(setImmediate);
   const { localLibrary } = await pc.sync.state();
   assert.deepEqual([localLibrary.complete, localLibrary.syncing], [true, false]);
   assert.equal(pc.pushed.at(-1)?.localLibrary.complete, true);
   assert.equal(waiting.length, 2, 'each sound is fetched once');
+
+  const added = await company.upload('ba.wav');
+  await company.admin.request('PATCH', `/api/rooms/${first.id}`, { version: 2, playlist: [...sounds, added.id] });
+  await pc.sync.syncRoom(pc.context);
+  pc.pass(1000);
+  const coming = (await pc.sync.state()).localLibrary;
+  assert.deepEqual([coming.ready, coming.total, coming.complete], [2, 2, false]);
+  assert.match(coming.error ?? '', /có bản mới/);
+  await arrive(3);
+  assert.equal(await pc.sync.cacheRoom(first.id), 3);
+  assert.equal((await pc.sync.state()).localLibrary.error, null);
 });
 
 test('polls that bring nothing new write nothing, fetch no sound and tell the window nothing', async (t) => {

@@ -26,9 +26,11 @@ import {
 export const POLL_TIMEOUT_MS = 3500;
 const ROOM_BEHIND =
   'Phòng đã được sửa trên máy chủ, còn PC này giữ những thay đổi chưa chia sẻ. Bấm “Chia sẻ cấu hình phòng” để chọn.';
+const ROOM_COMING =
+  'Máy chủ có bản mới của phòng, đang tải về. Hãy đợi tải xong rồi sửa phòng: thay đổi lúc này sẽ không chia sẻ được.';
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
 const RESYNC_MS = 10_000;
-/** How often the main window is told of sounds that arrive. */
+/** How often the main window is told of sounds that arrive; those that take less are not worth a sentence. */
 const PROGRESS_MS = 1000;
 
 export interface LibrarySyncOptions {
@@ -61,17 +63,23 @@ export class LibrarySync {
     const status = await roomStatus(context, room);
     const heldBack = room && context.sync.heldBack.get(room.id);
     const isBehind = room && (await isRoomBehind(context, room.id, stored));
+    const coming = room && context.sync.fetching.get(room.id);
+    // One that is here with all of its sounds lacks none but those of another.
+    const isReplaced =
+      coming &&
+      Math.abs(this.#now() - coming.since) >= PROGRESS_MS &&
+      (await context.library.roomStatus(room.id)).complete;
     return {
       ...maskRooms(context, library),
       offline: context.network !== 'online',
       localLibrary: {
         ...status,
-        complete: status.complete && !heldBack,
+        complete: status.complete && !heldBack && !coming,
         roomId: room?.id ?? '',
         directory: context.directory,
         importsDirectory: context.importsDirectory,
         syncing: context.sync.inFlight > 0 || context.sync.fetching.size > 0,
-        error: context.sync.error ?? heldBack?.message ?? (isBehind ? ROOM_BEHIND : null),
+        error: context.sync.error ?? heldBack?.message ?? (isBehind ? ROOM_BEHIND : isReplaced ? ROOM_COMING : null),
       },
     };
   }
@@ -127,8 +135,8 @@ export class LibrarySync {
     const { fetching, heldBack } = context.sync;
     let state = await this.syncRoom(context, roomId);
     // Sounds that were on their way before may be those of an older room: the sync after them tells.
-    for (let sounds = fetching.get(roomId); sounds; sounds = fetching.get(roomId)) {
-      await sounds;
+    for (let coming = fetching.get(roomId); coming; coming = fetching.get(roomId)) {
+      await coming.sounds;
       state = (await context.library.readState()) ?? state;
     }
     const reason = heldBack.get(roomId);
@@ -271,7 +279,7 @@ export class LibrarySync {
         await this.notify(context);
       }
     };
-    fetching.set(roomId, fetch());
+    fetching.set(roomId, { sounds: fetch(), since: this.#now() });
   }
 }
 
