@@ -133,8 +133,9 @@ test('other rooms keep the configuration that their audio belongs to', async (t)
   assert.deepEqual(state.rooms[0]?.access, { protected: true, version: 2 });
   assert.deepEqual(state.assets.map(({ id }) => id).sort(), ['a', 'b']);
 
-  await library.syncState(libraryOf([{ ...edited, playlist: [], locked: true }], []), 'mot');
-  assert.deepEqual((await library.readState())?.rooms[0]?.playlist, ['a'], 'a locked room keeps its copy');
+  await library.syncState(libraryOf([{ ...edited, name: 'Tên mới', playlist: [], locked: true }], []), 'mot');
+  const locked = (await library.readState())?.rooms[0];
+  assert.deepEqual([locked?.name, locked?.playlist], ['Tên mới', ['a']], 'a locked room keeps its copy');
   await library.syncState(libraryOf([roomWith('hai', [])], []), 'hai');
   assert.equal((await library.readState())?.rooms.length, 1);
   assert.deepEqual((await readdir(join(rootDir, 'rooms'))).sort(), ['hai', 'mot']);

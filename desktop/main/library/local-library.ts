@@ -201,16 +201,20 @@ export class LocalLibrary {
     if (records && !room.locked) manifests.set(room.id, this.#makeManifest(room, records));
 
     const described = new Map(state.assets.map((asset) => [asset.id, asset]));
+    const before = new Map(copy.state?.assets.map((asset) => [asset.id, asset]));
     const rooms = state.rooms.map((incoming) => {
       const manifest = manifests.get(incoming.id);
       if (!manifest) {
         // A locked room comes empty: what was known of it before is worth more, for when it is opened offline.
         const known = incoming.locked && copy.state?.rooms.find(({ id, locked }) => id === incoming.id && !locked);
-        if (!copy.state || !known) return incoming;
-        for (const asset of soundsOf(known, copy.state)) if (!described.has(asset.id)) described.set(asset.id, asset);
-        return withAccess(known, incoming.access);
+        if (!known) return incoming;
+        for (const id of roomRefs(known)) {
+          const asset = before.get(id);
+          if (asset && !described.has(id)) described.set(id, asset);
+        }
+        return withNews(known, incoming);
       }
-      const stored = withAccess(manifest.room, incoming.access);
+      const stored = withNews(manifest.room, incoming);
       if (stored !== manifest.room) manifests.set(incoming.id, { ...manifest, room: stored });
       return stored;
     });
@@ -301,6 +305,11 @@ export class LocalLibrary {
     }
     await this.#commit({ state, assets, rooms });
   }
+}
+
+/** What is known of a room, with what the server tells of it even while it is locked. */
+function withNews(known: PublicRoom, { locked, name, access }: PublicRoom): PublicRoom {
+  return withAccess(locked && name !== known.name ? { ...known, name } : known, access);
 }
 
 /** The records of a room's audio files, in order of their first appearance. */
