@@ -117,9 +117,9 @@ export const settings: readonly Entry[] = [
   ['Đang giảm', 'Gain reduction', '当前衰减'],
   ['Đỉnh tín hiệu sau bảo vệ', 'Signal peak after protection', '保护后的信号峰值'],
   [
-    'Thông số trong bộ phát; dấu — là chưa có dữ liệu. Tần số lấy mẫu theo thiết bị. 0 dBFS là mức tối đa của tín hiệu số.',
-    'Values inside the player; — means no data yet. The sample rate follows the device. 0 dBFS is the highest level of a digital signal.',
-    '数值取自播放器内部；— 表示暂无数据。采样率取决于设备。0 dBFS 是数字信号的最高电平。',
+    'Thông số trong bộ phát; dấu — là chưa có dữ liệu. Tần số lấy mẫu theo thiết bị, tối đa 48 kHz. 0 dBFS là mức tối đa của tín hiệu số.',
+    'Values inside the player; — means no data yet. The sample rate follows the device, up to 48 kHz. 0 dBFS is the highest level of a digital signal.',
+    '数值取自播放器内部；— 表示暂无数据。采样率取决于设备，最高 48 kHz。0 dBFS 是数字信号的最高电平。',
   ],
   // Ducking
   ['Giảm âm bằng phím', 'Duck with a key', '用快捷键压低音量'],
