@@ -27,6 +27,19 @@ export async function patiently<Result>(action: () => Promise<Result>): Promise<
   return action();
 }
 
+/** The same in one step: the whole process waits. */
+export function patientlySync<Result>(action: () => Result): Result {
+  for (const waitMs of WAITS_MS) {
+    try {
+      return action();
+    } catch (error) {
+      if (!isHeld(error)) throw error;
+      pause(waitMs);
+    }
+  }
+  return action();
+}
+
 export function renameOver(from: string, to: string): Promise<void> {
   return patiently(() => rename(from, to));
 }
@@ -74,14 +87,5 @@ export function replaceFileSync(path: string, data: string, patient = true): voi
 }
 
 export function renameOverSync(from: string, to: string): void {
-  for (const waitMs of WAITS_MS) {
-    try {
-      renameSync(from, to);
-      return;
-    } catch (error) {
-      if (!isHeld(error)) throw error;
-      pause(waitMs);
-    }
-  }
-  renameSync(from, to);
+  patientlySync(() => renameSync(from, to));
 }

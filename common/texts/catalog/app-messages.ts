@@ -87,6 +87,11 @@ export const appMessages: readonly Entry[] = [
     "The connection file {0} can't be read: the PC's own rooms are in use. Close the app and copy the file back from a backup in {1}, or delete it to connect again.",
     '无法读取连接文件 {0}：正在使用本机自己的房间。请关闭应用，从 {1} 中的备份复制该文件，或删除它后重新连接。',
   ],
+  [
+    'Không đọc được {0}: thay đổi chưa chia sẻ của các phòng có thể không hiện ra. Hãy đóng rồi mở lại ứng dụng; nếu vẫn vậy, đóng ứng dụng và chép lại tệp từ bản sao lưu trong {1}.',
+    "{0} can't be read: unshared changes of the rooms may not be shown. Close the app and open it again; if that doesn't help, close it and copy the file back from a backup in {1}.",
+    '无法读取 {0}：房间未共享的更改可能不会显示。请关闭应用后重新打开；如果仍然如此，请关闭应用并从 {1} 中的备份复制该文件。',
+  ],
   ['Không đọc được tệp kết nối.', "The connection file can't be read.", '无法读取连接文件。'],
   [
     'Cấu hình live bị hỏng: cần đặt lại khóa, cài đặt và link OBS. Tệp cũ được cất ở {0}. Bản sao lưu nằm trong {1}.',

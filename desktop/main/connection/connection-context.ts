@@ -5,9 +5,9 @@ import type { Asset, LibrarySnapshot, RoomAccess } from '../../../common/room/li
 import { RoomVault } from '../access/room-vault.ts';
 import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
-import type { ConnectionConfig } from './connection-file.ts';
+import { type ConnectionConfig, isLocal } from './connection-file.ts';
 import { LibraryAnswers } from './library-answers.ts';
-import { folderOf, libraryFolder } from './library-folder.ts';
+import { folderOf, libraryFolder, unreadAddresses } from './library-folder.ts';
 import { ServerClient } from './server-client.ts';
 
 /** What opens a protected room on this PC until it is locked or the app quits. */
@@ -63,6 +63,8 @@ export class ConnectionContext {
   roomId: string;
   network: 'checking' | 'online' | 'offline' = 'checking';
 
+  /** The file that names the folder of a company's server, if it couldn't be read. */
+  readonly unreadAddresses: string | undefined;
   readonly directory: string;
   readonly library: LocalLibrary;
   readonly imports: LocalImports;
@@ -91,6 +93,7 @@ export class ConnectionContext {
     this.roomId = roomId ?? '';
     this.server = new ServerClient({ serverUrl, token, roomTokens: () => this.#roomTokens(), ...(fetch && { fetch }) });
 
+    this.unreadAddresses = isLocal(config) ? undefined : unreadAddresses(profileDir);
     this.directory = folder ?? libraryFolder(profileDir, config);
     this.library = new LocalLibrary({
       rootDir: this.directory,

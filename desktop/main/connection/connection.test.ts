@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
+import syncFs from 'node:fs';
 import fs, { copyFile, lstat, readFile, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
@@ -11,7 +12,7 @@ import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
 import { connect, roomsLeftBehind } from './connect.ts';
 import { ConnectionFile } from './connection-file.ts';
-import { keepFolder } from './library-folder.ts';
+import { keepFolder, libraryFolder, unreadAddresses } from './library-folder.ts';
 import { ServerClient } from './server-client.ts';
 
 test('settings keep what other versions wrote, and the token only encrypted', async (t) => {
@@ -46,6 +47,31 @@ test('settings that a virus scanner holds at the start are waited for', async (t
   t.mock.restoreAll();
   syncBuiltinESMExports();
   assert.equal(config.mode, 'company');
+});
+
+test('so is the file that says where the rooms of a server lie, and one that is damaged is named', async (t) => {
+  const profileDir = await makeFolder(t);
+  assert.equal(unreadAddresses(profileDir), undefined);
+  const server = { mode: 'company', serverUrl: 'http://may-chu' };
+  const kept = join(profileDir, 'rooms', '0123456789abcdef0123');
+  keepFolder(profileDir, server.serverUrl, kept);
+  t.mock.property(process, 'platform', 'win32');
+  const held = Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' });
+  let tries = 0;
+  const { readFileSync: read } = syncFs;
+  t.mock.method(syncFs, 'readFileSync', (path: string) => {
+    if (++tries < 4) throw held;
+    return read(path, 'utf8');
+  });
+  syncBuiltinESMExports();
+  const found = libraryFolder(profileDir, server);
+  t.mock.restoreAll();
+  syncBuiltinESMExports();
+  assert.equal(found, kept);
+
+  const file = join(profileDir, 'rooms', 'addresses.json');
+  await writeFile(file, '{"http://may');
+  assert.equal(unreadAddresses(profileDir), file);
 });
 
 const WITH_LINKS = { skip: process.platform === 'win32' && 'Windows links files only with special rights' };

@@ -1,7 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { replaceFileSync } from '../../../common/node/replace-file.ts';
+import { isMissing } from '../../../common/node/missing-file.ts';
+import { patientlySync, replaceFileSync } from '../../../common/node/replace-file.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
@@ -18,8 +19,14 @@ export function libraryFolder(profileDir: string, config: ConnectionConfig): str
   const { serverUrl = '' } = config;
   const rooms = join(profileDir, 'rooms');
   if (isLocal(config)) return join(rooms, 'local');
-  const kept = readAddresses(rooms)[serverUrl];
+  const kept = readAddresses(rooms)?.[serverUrl];
   return join(rooms, typeof kept === 'string' && COMPANY_FOLDER.test(kept) ? kept : folderOf(serverUrl));
+}
+
+/** The file of the addresses when it can't be read: a server may then have another folder than before. */
+export function unreadAddresses(profileDir: string): string | undefined {
+  const rooms = join(profileDir, 'rooms');
+  return readAddresses(rooms) ? undefined : addressesPath(rooms);
 }
 
 /** What this PC has of any company's server. */
@@ -42,10 +49,14 @@ export function keepFolder(profileDir: string, serverUrl: string, folder: string
   replaceFileSync(addressesPath(rooms), JSON.stringify(addresses, null, 2));
 }
 
-/** By the address of a server its folder, where that doesn't follow from the address. */
-function readAddresses(rooms: string): Record<string, unknown> {
-  const stored = quietly((): unknown => JSON.parse(readFileSync(addressesPath(rooms), 'utf8')));
-  return isRecord(stored) ? stored : {};
+/** By the address of a server its folder, where that doesn't follow from the address; null when they can't be read. */
+function readAddresses(rooms: string): Record<string, unknown> | null {
+  try {
+    const stored: unknown = JSON.parse(patientlySync(() => readFileSync(addressesPath(rooms), 'utf8')));
+    return isRecord(stored) ? stored : null;
+  } catch (error) {
+    return isMissing(error) ? {} : null;
+  }
 }
 
 function addressesPath(rooms: string): string {

@@ -105,6 +105,7 @@ export async function startLiveSide({
       ...losses(
         {
           connection: connections.unreadFile,
+          addresses: connections.current.unreadAddresses,
           config: live.config.setAside,
           ledger: live.damagedLedger,
           imports: connections.current.imports.setAside,

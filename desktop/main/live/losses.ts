@@ -1,7 +1,8 @@
 /** Where the files lie now that were damaged at this start; undefined for those that were whole. */
 export interface DamagedFiles {
-  /** Stays in its place. */
+  /** These two stay in their place. */
   connection: string | undefined;
+  addresses: string | undefined;
   config: string | undefined;
   ledger: string | undefined;
   imports: string | undefined;
@@ -11,12 +12,14 @@ export interface DamagedFiles {
 
 /** What the MC is told of them for as long as the app runs. `backups`: the folder of the daily backup. */
 export function losses(
-  { connection, config, ledger, imports, passwords, reports }: DamagedFiles,
+  { connection, addresses, config, ledger, imports, passwords, reports }: DamagedFiles,
   backups: string,
 ): string[] {
   const sentences = [
     connection &&
       `Không đọc được tệp kết nối ${connection}: đang dùng các phòng của riêng PC. Hãy đóng ứng dụng rồi chép lại tệp từ bản sao lưu trong ${backups}, hoặc xóa tệp để kết nối lại.`,
+    addresses &&
+      `Không đọc được ${addresses}: thay đổi chưa chia sẻ của các phòng có thể không hiện ra. Hãy đóng rồi mở lại ứng dụng; nếu vẫn vậy, đóng ứng dụng và chép lại tệp từ bản sao lưu trong ${backups}.`,
     ledger && `Sổ quà cũ bị hỏng và được cất ở ${ledger}. Quà được ghi vào sổ mới. Bản sao lưu nằm trong ${backups}.`,
     imports &&
       `Thay đổi chưa chia sẻ của các phòng và danh sách âm thanh đã nhập bị hỏng. Tệp cũ được cất ở ${imports}. Bản sao imports.json của từng ngày nằm trong ${backups}.`,
