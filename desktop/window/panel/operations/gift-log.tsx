@@ -266,7 +266,11 @@ class GiftRow extends Component<GiftRowProps> {
               title={tr('Chọn Dancer nhận quà này (chia đều)')}
               onClick={() => openPerformersDialog(ctx, gift, assign)}
             >
-              <span>{performersLabel(ctx, gift)}</span>
+              {creditedTo(gift).length > 0 ? (
+                <PersonName name={performersLabel(ctx, gift)} />
+              ) : (
+                <span>{performersLabel(ctx, gift)}</span>
+              )}
             </Button>
           ) : (
             <Recipient ctx={ctx} gift={gift} assign={assign} />
