@@ -351,6 +351,13 @@ test('whoever goes through the gifts by key sees each one, beside those that wai
     }
   }
   await page.setViewportSize({ width: 1600, height: 1000 });
+
+  // A letter of a chord gives no gift away.
+  await panel.calls('assign');
+  await field('gift-text').click();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('b');
+  assert.deepEqual(await panel.calls('assign'), []);
 });
 
 test('a capture keeps its session through a pause, a refusal and other capitals, and asks before another account’s', async () => {
