@@ -29,6 +29,8 @@ import {
 import { contentOf, digestOf, isBase } from './room-content.ts';
 
 const UPLOAD_TIMEOUT_MS = 120_000;
+/** As long as a sync may take: a large library needs it on a slow line. */
+const STATE_TIMEOUT_MS = 60_000;
 /** The longest file name that a server takes. */
 const MAX_NAME_LENGTH = 160;
 
@@ -213,7 +215,7 @@ async function assertPresent(context: ConnectionContext, ids: readonly string[])
 }
 
 function fetchState({ server }: ConnectionContext): Promise<LibrarySnapshot> {
-  return server.request('GET', '/api/state');
+  return server.request('GET', '/api/state', undefined, { timeoutMs: STATE_TIMEOUT_MS });
 }
 
 function upload(
