@@ -128,7 +128,8 @@ test('the music goes on after a share, which gives imported songs other ids', as
     const { data } = page.fake;
     const room = data.rooms[0]!;
     for (const id of room.playlist) {
-      data.assets.push({ ...data.assets.find((asset) => asset.id === id)!, id: `shared-${id}` });
+      // The server has cut a long name.
+      data.assets.push({ ...data.assets.find((asset) => asset.id === id)!, id: `shared-${id}`, name: 'bài hát.mp3' });
       room.trackSettings[`shared-${id}`] = room.trackSettings[id]!;
     }
     room.playlist = room.playlist.map((id) => `shared-${id}`);

@@ -156,12 +156,12 @@ export class Playlist implements Area {
     if (this.#chosenId === from) this.#chosenId = to;
   }
 
-  /** When the room is shared, the songs that only this PC had get the server's ids. */
+  /** When the room is shared, the songs that only this PC had get the server's ids. Their names may be cut, not their sizes. */
   #followShare(before: readonly Asset[]): void {
     const added = this.#tracks.filter(({ id }) => !before.some((track) => track.id === id));
-    for (const { id, name, size } of before) {
+    for (const { id, size } of before) {
       if (this.#placeOf(id) >= 0) continue;
-      const place = added.findIndex((track) => track.name === name && track.size === size);
+      const place = added.findIndex((track) => track.size === size);
       const [shared] = place < 0 ? [] : added.splice(place, 1);
       if (!shared) continue;
       this.takeReplacement(id, shared.id);
