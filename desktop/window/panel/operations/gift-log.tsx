@@ -46,6 +46,8 @@ export function GiftLog({
     listed: filterGifts(ctx, recent, filter),
     recent,
     source: JSON.stringify([live?.session.id, filter]),
+    splitAt: (live?.config.splitOnEnd && live.round?.endedAt) || null,
+    isSplit: (gift) => gift.at >= (live?.round?.startedAt ?? 0) && !hasPerformers(ctx, gift),
   });
   // Among gifts that all wait, none has to be kept in sight.
   const { placeOf, give, onFocusIn } = useEdgeRows(hand, { log, isHeld, rows: filter.kind === 'pending' ? [] : rows });
@@ -73,7 +75,7 @@ export function GiftLog({
             </>
           )}
         </h2>
-        <Splitting ctx={ctx} pending={pending} />
+        <Splitting ctx={ctx} pending={pending} showNewest={showNewest} />
         <div class="filters">
           <Select<GiftFilter['kind']>
             field="gift-kind"
@@ -162,7 +164,7 @@ export function GiftLog({
   );
 }
 
-function Splitting({ ctx, pending }: { ctx: LivePageContext; pending: number }) {
+function Splitting({ ctx, pending, showNewest }: { ctx: LivePageContext; pending: number; showNewest(): void }) {
   const setOnEnd = (splitOnEnd: boolean) =>
     ctx.change(
       { splitOnEnd },
@@ -176,11 +178,13 @@ function Splitting({ ctx, pending }: { ctx: LivePageContext; pending: number }) 
       [num(pending)],
     );
     if (!(await confirmDialog(tr('Chia đều quà chưa gán?'), message, tr('Chia đều')))) return;
-    await ctx.run(
+    const isDone = await ctx.run(
       (roomId) => ctx.live.splitPending(roomId, ctx.members()),
       ({ split }) =>
         split > 0 ? tr('Đã chia đều {0} quà chưa gán.', [num(split)]) : tr('Không còn quà chưa gán nào để chia.'),
     );
+    // Those that have left the snapshot would still ask.
+    if (isDone) showNewest();
   };
   return (
     <>

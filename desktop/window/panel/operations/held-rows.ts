@@ -5,21 +5,39 @@ import type { Hand } from './hand.ts';
 /**
  * Holds the log still under the MC's hand: while she is at work in it the same gifts stay in the same places, also those
  * that have left the snapshot. Chromium closes a list that is pushed out of the window. Let go, it shows its newest.
- * `listed` is what the log would show now, `recent` all that is known now; a new `source` lets go.
+ * `listed` is what the log would show now, `recent` all that is known now; a new `source` lets go. `splitAt` is when the end
+ * of a round last split the gifts that waited, and `isSplit` tells which ones that were.
  */
 export function useHeldRows(
   hand: Hand,
-  { listed, recent, source }: { listed: readonly LedgerGift[]; recent: readonly LedgerGift[]; source: string },
+  {
+    listed,
+    recent,
+    source,
+    splitAt,
+    isSplit,
+  }: {
+    listed: readonly LedgerGift[];
+    recent: readonly LedgerGift[];
+    source: string;
+    splitAt: number | null;
+    isSplit(waiting: LedgerGift): boolean;
+  },
 ) {
   const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
   const log = useRef<HTMLDivElement>(null);
-  const hold = useRef({ rows: listed, source, amended: new Map<number, LedgerGift>() }).current;
+  const hold = useRef({ rows: listed, source, splitAt, amended: new Map<number, LedgerGift>() }).current;
+  const latest = (row: LedgerGift) => recent.find(({ id }) => id === row.id) ?? hold.amended.get(row.id) ?? row;
 
+  if (splitAt !== null && splitAt !== hold.splitAt) {
+    // No snapshot tells of these any more. They would go on asking, and who gave one away would take the others' shares.
+    hold.rows = hold.rows.map(latest).filter((row) => row.allocation || recent.includes(row) || !isSplit(row));
+  }
+  hold.splitAt = splitAt;
   const isHeld =
     hold.source === source &&
     hold.rows.length > 0 &&
     (hand.isAt('.gift-log') || (hand.isOnKeys() && Boolean(log.current?.contains(document.activeElement))));
-  const latest = (row: LedgerGift) => recent.find(({ id }) => id === row.id) ?? hold.amended.get(row.id) ?? row;
   hold.rows = isHeld ? hold.rows.map(latest) : listed;
   if (!isHeld) hold.amended.clear();
   hold.source = source;

@@ -324,6 +324,31 @@ test('while gifts pour in and a round ends, nothing moves under a pointer, and n
   }
   assert.equal((await panel.calls('hide')).length, 4);
   assert.equal(await preview.locator('body').getAttribute('data-loaded'), 'once');
+
+  // After sixty newer gifts no snapshot tells that the one she sees waiting was split.
+  await stop();
+  await live.setRoom(roomId, { splitOnEnd: true });
+  await live.startRound(roomId, 600);
+  await see('Vòng 2 đang chạy');
+  const press = async () => {
+    await action('split-pending').click();
+    await panel.confirm();
+  };
+  for (const split of [() => live.endRound(roomId), press]) {
+    await panel.gift(CROWN);
+    const crown = rows.locator('tr', { hasText: 'Vương miện' });
+    await live.assign(roomId, Number(await crown.getAttribute('data-gift')), null);
+    await page.waitForSelector('.gift-rows .waits');
+    await rows.hover();
+    await page.mouse.wheel(0, 400);
+    await until(async () => (await scrolled()) === 400);
+    for (let gift = 0; gift < 60; gift += 1) await panel.gift(ROSE);
+    await split();
+    await page.waitForSelector('.gift-rows .waits', { state: 'detached' });
+    await page.mouse.move(0, 0);
+    await until(async () => (await scrolled()) === 0);
+  }
+  await live.setRoom(roomId, { splitOnEnd: false });
 });
 
 test('whoever goes through the gifts by key sees each one, beside those that wait', async () => {
