@@ -219,6 +219,10 @@ test('waiting gifts are found, shared and split, and a refused choice doesn’t 
   await until(async () => (await field('recipient').inputValue()) === '');
   await panel.refuse({});
 
+  await panel.calls('assign');
+  await action('performers').click();
+  await action('performers-save').click();
+  assert.deepEqual(await panel.calls('assign'), []);
   await action('performers').click();
   await field(`performer-${TRAN}`).click();
   await field(`performer-${MY}`).click();

@@ -30,6 +30,8 @@ function Performers({
   const save = async (dancerIds: readonly string[]) => {
     if (await assign(gift, dancerIds)) close();
   };
+  // A gift that counts for nobody would wait for the MC from then on, and its points be split among all.
+  const saveChosen = () => (chosen.length === 0 && creditedTo(gift).length === 0 ? close() : save(chosen));
   // One who has left the room has a share that the MC must be able to take off.
   const ids = new Set([...ctx.dancers().map(({ id }) => id), ...creditedTo(gift)]);
   const footer = (
@@ -37,7 +39,7 @@ function Performers({
       <Button action="performers-none" onClick={() => save([])}>
         {tr('Chờ gán')}
       </Button>
-      <Button type="submit" class="primary" action="performers-save" onClick={() => save(chosen)}>
+      <Button type="submit" class="primary" action="performers-save" onClick={saveChosen}>
         {tr('Lưu')}
       </Button>
     </>
