@@ -77,5 +77,12 @@ export const panelExtras: readonly Entry[] = [
     "The last vote's results will be deleted.",
     '上一次投票的结果将被清除。',
   ],
+  ['Bắt đầu lại bình chọn?', 'Restart the vote?', '重新开始投票？'],
+  ['Bắt đầu lại', 'Restart', '重新开始'],
+  [
+    'Các phiếu đã nhận của bình chọn đang mở sẽ bị xóa.',
+    "The open vote's votes so far will be deleted.",
+    '当前投票已收到的票将被清除。',
+  ],
   ['+ Thêm phương án', '+ Add option', '+ 添加选项'],
 ];

@@ -22,6 +22,15 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
       await ctx.live.extras(roomId, 'voting', { op });
     });
 
+  async function start(): Promise<void> {
+    const { active, total } = ctx.snap().extras.voting;
+    if (active && total > 0) {
+      const question = tr('Các phiếu đã nhận của bình chọn đang mở sẽ bị xóa.');
+      if (!(await confirmDialog(tr('Bắt đầu lại bình chọn?'), question, tr('Bắt đầu lại'), true))) return;
+    }
+    await step('start');
+  }
+
   async function removeOption(at: number): Promise<void> {
     // The result of the last vote is still on air, and its counts would move up to other options.
     if (ctx.snap().extras.voting.options.some(({ votes }, place) => place >= at && votes > 0)) {
@@ -74,7 +83,7 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
             <Badge>{tr('Tổng {0} phiếu', [num(total)])}</Badge>
           </div>
           <div class="line tool-controls">
-            <Button class="primary" action="voting-start" onClick={() => step('start')}>
+            <Button class="primary" action="voting-start" onClick={start}>
               {tr('▶ Bắt đầu')}
             </Button>
             <Button class="danger" action="voting-end" disabled={!active} onClick={() => step('end')}>
