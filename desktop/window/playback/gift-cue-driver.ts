@@ -168,12 +168,15 @@ export function createGiftCueDriver(
 
   /** The gate between gifts and rules. It is shut during the MC's pause, which nothing that a gift starts may end. */
   function letGiftsIn(): void {
+    if (isPaused()) return;
     while (!isPaused()) {
       const cue = waiting.shift();
       if (!cue) break;
       const { action, pad } = tellRules(cue, cutWait());
-      giftAct(action, pad);
+      carryOut(action, pad);
     }
+    // Once for all: after a long pause there are thousands.
+    renderGiftQueue();
   }
 
   /** Answers what the rules want done for a gift, and the sound that goes with it. `wait`: see `cutWait`. */
@@ -191,8 +194,13 @@ export function createGiftCueDriver(
     return bigLevel(diamondsEach, giftRules ?? GIFT_MUSIC_DEFAULTS) !== -1;
   }
 
-  /** Does what the rules answered. `pad`: the sound that goes with it. */
   function giftAct(action: GiftMusicAction | null, pad?: SoundPad): void {
+    carryOut(action, pad);
+    renderGiftQueue();
+  }
+
+  /** Does what the rules answered. `pad`: the sound that goes with it. */
+  function carryOut(action: GiftMusicAction | null, pad: SoundPad | undefined): void {
     switch (action?.type) {
       case 'play':
         if (isPaused()) sendBack(action);
@@ -219,7 +227,6 @@ export function createGiftCueDriver(
       case 'queued':
         if (action.kept) waitTimer.cancel();
     }
-    renderGiftQueue();
   }
 
   /** A turn that comes up during the MC's pause, as when he drops the big gift before it, waits as if newly gifted. */
