@@ -14,6 +14,12 @@ export const quickControls: readonly Entry[] = [
   ['Bật hoặc tắt giảm nhạc khi nói', 'Turn music ducking for speech on or off', '开启或关闭说话时压低音乐'],
   ['Dừng toàn bộ âm thanh', 'Stop all audio', '停止所有音频'],
   ['Mở cửa sổ chính', 'Open the main window', '打开主窗口'],
+  [
+    'Đã giảm âm lượng. Bấm lần nữa để khôi phục.',
+    'The volume is ducked. Press again to restore it.',
+    '已压低音量。再按一次即可恢复。',
+  ],
+  ['Đã khôi phục âm lượng.', 'Volume restored.', '已恢复音量。'],
   // The gifts dock
   [
     'Bảng quà tặng cần 12–96 ô, theo cặp hai hàng.',

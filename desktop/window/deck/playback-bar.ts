@@ -20,7 +20,7 @@ const LAST_SEC = 0.05;
 
 /** The bar along the foot of the window: what plays, where it stands, and the buttons that work on it. */
 export function createPlaybackBar(
-  { engine, state, settings, act }: Desk,
+  { engine, state, settings, toast, act }: Desk,
   {
     transport,
     playlist,
@@ -96,7 +96,11 @@ export function createPlaybackBar(
         transport.target = 'effects';
         return settings.effectsBehavior === 'stop' ? engine.stopEffects() : engine.toggleEffectsPause();
       },
-      __manual_duck: () => engine.setManualDucking(!engine.status.manualDucking),
+      __manual_duck: () => {
+        const ducks = !engine.status.manualDucking;
+        engine.setManualDucking(ducks);
+        toast(tr(ducks ? 'Đã giảm âm lượng. Bấm lần nữa để khôi phục.' : 'Đã khôi phục âm lượng.'));
+      },
     },
   };
 }
