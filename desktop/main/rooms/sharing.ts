@@ -179,6 +179,10 @@ export class Sharing {
 
   /** Adds the sound to `state`, which tells what the server has. */
   async #uploadOnce(context: ConnectionContext, id: string, state: LibrarySnapshot): Promise<Asset> {
+    // First of all: to look through the whole library for each of a thousand sounds would hold up every gift and key.
+    const earlier = context.sharedAssets.get(id);
+    if (earlier && state.assets.some((asset) => asset.id === earlier.id)) return earlier;
+
     const assertVisible = async () => {
       const library = await readLibrary(context);
       if (!library) throw new Error('Chưa có thư viện.');
@@ -188,8 +192,6 @@ export class Sharing {
     };
     const record = await assertVisible();
     if (!record) throw new Error('Không tìm thấy âm thanh cục bộ.');
-    const earlier = context.sharedAssets.get(id);
-    if (earlier && state.assets.some((asset) => asset.id === earlier.id)) return earlier;
 
     const bytes = await assetBytes(context, id);
     await assertVisible();
