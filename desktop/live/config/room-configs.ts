@@ -8,7 +8,7 @@ import { type PresetSet, presetCheck, presetState, presetSync } from './preset-s
 import { changeSections, readSections, SECTIONS, unreadSections } from './room-sections.ts';
 import { currentSession, validRoom } from './room-sessions.ts';
 import { normalizeGiai } from './settings/giai.ts';
-import { keptChoices, normalizeFormerDancers, takenOff, withoutRoster } from './settings/people.ts';
+import { keptChoices, takenOff, withoutRoster } from './settings/people.ts';
 
 /** The keys that a change of a room may name. */
 export const PATCH_KEYS: readonly string[] = [
@@ -71,9 +71,7 @@ export class RoomConfigs {
     const known = [...current.formerDancers, ...current.roster, ...next.formerDancers];
     next.formerDancers = withoutRoster(next.roster, known);
     next.takenOff = takenOff(next.takenOff, current.receivers, next.receivers);
-    // Those on break come with the roster.
-    const onBreak = normalizeFormerDancers(patch.formerDancers ?? []);
-    if (patch.roster !== undefined) Object.assign(next, keptChoices(next, onBreak));
+    if (patch.roster !== undefined) Object.assign(next, keptChoices(next));
     // A newcomer under the id of one who was removed would have her points too.
     if (patch.giai !== undefined) next.giai = normalizeGiai(patch.giai, current.giai, this.#spentIds(roomId));
     const stored = config.rooms.get(roomId) ?? NOTHING_STORED;

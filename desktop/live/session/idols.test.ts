@@ -115,7 +115,7 @@ test('Dancers who have left make room for new pairs and pictures, and nobody who
   set(choicesOf(['nghi']));
   for (const month of ['mot', 'hai', 'ba', 'tu']) {
     const roster = Array.from({ length: 23 }, (_, at) => ({ id: `${month}${at}`, name: `${month}${at}` }));
-    const { receivers, widgetPictures } = set({ roster, formerDancers: [{ id: 'nghi', name: 'Nghỉ' }] });
+    const { receivers, widgetPictures } = set({ roster, onBreak: ['nghi'] });
     const [byName = '', ...byHand] = roster.map(({ id }) => id);
     const added = choicesOf(byHand);
     set({
@@ -124,7 +124,7 @@ test('Dancers who have left make room for new pairs and pictures, and nobody who
     });
     live.gifts.simulate('phong', { giftId: 'hoa', to: { id: month, nickname: byName } });
     // A room that isn't loaded yet seems to be empty.
-    const now = set({ roster: [], formerDancers: [] });
+    const now = set({ roster: [], onBreak: [] });
     const paired = new Set(Object.values(now.receivers).map(({ dancerId }) => dancerId));
     const lacking = ['nghi', byName, ...byHand].filter((id) => !paired.has(id));
     const faceless = ['nghi', ...byHand].filter((id) => !now.widgetPictures[id]);

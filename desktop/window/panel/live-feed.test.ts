@@ -71,7 +71,7 @@ async function openFeed(t: TestContext) {
 }
 
 test('the live side gets the Dancers who are there, and only when they have changed', async (t) => {
-  const { live, feed, window, calls } = await openFeed(t);
+  const { feed, window, calls } = await openFeed(t);
   assert.deepEqual(calls.splice(0), ['snapshot dance', 'setRoom dance', 'snapshot dance', 'setAvatars dance']);
   const { config } = feed.shown!.snapshot;
   await feed.refresh();
@@ -86,22 +86,7 @@ test('the live side gets the Dancers who are there, and only when they have chan
     { id: 'an', name: 'An', color: '#2989ed' },
     { id: 'my', name: 'Thảo My', color: '#e5679b' },
   ]);
-
-  // Whoever is on break is named each time, or she would count as gone.
-  const told = t.mock.method(live.rooms, 'setRoomConfig');
-  for (const name of ['Anh', 'Ánh']) {
-    const [an, my] = danceRoom().dancers;
-    window.room = {
-      ...danceRoom(),
-      dancers: [
-        { ...an!, name },
-        { ...my!, hidden: true },
-      ],
-    };
-    await feed.refresh();
-  }
-  const resting = told.mock.calls.map(({ arguments: [, { formerDancers }] }) => formerDancers);
-  assert.deepEqual(resting, Array(2).fill([{ id: 'my', name: 'Thảo My', color: '#e5679b' }]));
+  assert.deepEqual(feed.shown?.snapshot.config.onBreak, ['vy']);
 });
 
 test('a room that is left or locked during a fetch keeps its Dancers, and isn’t shown', async (t) => {

@@ -198,19 +198,16 @@ export class LiveFeed {
   }
 }
 
-/**
- * The widgets take names and colours from the live side, never from the room. Null: it has them all. Else everybody is
- * named, those on break too: whoever isn't has left the room.
- */
+/** The widgets take names and colours from the live side, never from the room. Null: it has them all. */
 function peopleNews(roomName: string, dancers: readonly Dancer[], config: RoomLiveConfig): RoomLivePatch | null {
   const entriesOf = (people: readonly Dancer[]): RosterEntry[] =>
     people.map(({ id, name, color }) => ({ id, name: name.trim(), color: hexColor(color) }));
   const roster = entriesOf(dancers.filter(({ hidden }) => !hidden));
-  const formerDancers = entriesOf(dancers.filter(({ hidden }) => hidden));
-  const onBreak = formerDancers.map(({ id }) => id);
+  const resting = entriesOf(dancers.filter(({ hidden }) => hidden));
+  const onBreak = resting.map(({ id }) => id);
   const known = new Set(config.formerDancers.map((dancer) => JSON.stringify(dancer)));
+  const formerDancers = resting.filter((dancer) => !known.has(JSON.stringify(dancer)));
   const isSame =
     JSON.stringify([roster, onBreak, roomName]) === JSON.stringify([config.roster, config.onBreak, config.roomName]);
-  const areKnown = formerDancers.every((dancer) => known.has(JSON.stringify(dancer)));
-  return isSame && areKnown ? null : { roster, formerDancers, onBreak, roomName };
+  return isSame && formerDancers.length === 0 ? null : { roster, formerDancers, onBreak, roomName };
 }

@@ -73,15 +73,19 @@ export function takenOff(
 
 /**
  * The pairs and the pictures that a room keeps. Where there are too many, Dancers who have left it make room, the first to
- * leave first. `onBreak`: who is in the room beside its roster.
+ * leave first.
  */
-export function keptChoices(
-  { roster, formerDancers, receivers, widgetPictures }: RoomLiveConfig,
-  onBreak: readonly RosterEntry[],
-): Pick<RoomLiveConfig, 'receivers' | 'widgetPictures'> {
+export function keptChoices({
+  roster,
+  formerDancers,
+  onBreak,
+  receivers,
+  widgetPictures,
+}: RoomLiveConfig): Pick<RoomLiveConfig, 'receivers' | 'widgetPictures'> {
   // A room without anybody isn't one that all have left: it may not be loaded yet.
   if (roster.length + onBreak.length === 0) return { receivers, widgetPictures };
-  const seen = [...formerDancers, ...onBreak, ...roster].map(({ id }) => id);
+  const idsOf = (people: readonly RosterEntry[]) => people.map(({ id }) => id);
+  const seen = [...idsOf(formerDancers), ...onBreak, ...idsOf(roster)];
   return {
     receivers: latestSeen(receivers, ([, { dancerId }]) => seen.lastIndexOf(dancerId)),
     widgetPictures: latestSeen(widgetPictures, ([dancerId]) => seen.lastIndexOf(dancerId)),
