@@ -163,6 +163,7 @@ export function createAreas(
     giftDock,
     dancerBoard,
     driver,
+    performQueue,
     createAutoplaySwitch(toast),
     levels,
     transport,

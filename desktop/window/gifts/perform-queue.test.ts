@@ -66,6 +66,18 @@ test('the MC picks the song of a big gift while others come in', async () => {
   assert.match((await window.locator('#performance-lock:not([hidden])').textContent()) ?? '', /^Khóa ·.(1:00|0:5\d)$/);
 });
 
+test('a gift that waits names the Dancer whom the MC has given it to meanwhile', async () => {
+  const { window, bigGift } = await openWindow();
+  await bigGift({ dancerIds: ['dancer-1'] });
+  await window.click('#perform-queue');
+  await window.evaluate(() => {
+    const recent = [{ id: 1, allocation: { parts: [{ dancerId: 'dancer-2', weight: 1 }] } }];
+    page.fake.live = { ...page.fake.live, session: {}, received: { pendingRecords: 0 }, recent };
+    page.fake.emit('live', { kind: 'changed', roomId: 'full' });
+  });
+  await window.locator('.perform li', { hasText: 'Cho: Bảo Trân' }).waitFor();
+});
+
 test('the sound of a big gift repeats until the MC drops the last that waits', async () => {
   const { window, bigGift } = await openWindow();
   await window.evaluate(() => {

@@ -1,8 +1,10 @@
 import type { Room } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
+import type { Area } from '../desk.ts';
 import { el, icon, setText } from '../kit/elements.ts';
 import type { Toast } from '../kit/notices.ts';
-import { addRequest, firstSongs, type PerformRequest } from '../model/perform-requests.ts';
+import { isSameList } from '../kit/watch.ts';
+import { addRequest, firstSongs, followCredits, type PerformRequest } from '../model/perform-requests.ts';
 import type { PerformQueue } from '../playback/gift-cue-driver.ts';
 import type { Wishes } from '../playback/wishes.ts';
 import { openPerformDialog, type PerformDialog } from './perform-dialog.ts';
@@ -29,7 +31,7 @@ export function createPerformQueue({
   /** The MC has taken the last gift off the list. */
   onDropped: () => void;
   toast: Toast;
-}): PerformQueue {
+}): PerformQueue & Area {
   let requests: readonly PerformRequest[] = [];
   let roomId: string | undefined;
   let shown: PerformDialog | undefined;
@@ -93,5 +95,9 @@ export function createPerformQueue({
       change([]);
     },
     count: () => requests.length,
+    showLive: (snapshot) => {
+      const next = followCredits(requests, snapshot?.session ? snapshot.recent : []);
+      if (!isSameList(requests, next)) change(next);
+    },
   };
 }

@@ -15,6 +15,7 @@ const CUE: PerformCue = {
   units: 1,
   dancerId: 'an',
   special: null,
+  giftRef: 1,
 };
 
 function requestsOf(...cues: Partial<PerformCue>[]): PerformRequest[] {

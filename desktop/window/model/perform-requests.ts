@@ -1,18 +1,19 @@
 import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
+import type { LedgerGift } from '../../../common/live/ledger-records.ts';
 import type { Dancer, DancerListKey, DancerTrack, Room } from '../../../common/room/room.ts';
 import { listName } from './dancer-lists.ts';
 import { type NewId, randomId } from './dancer-tracks.ts';
 
 /** A big gift as it comes in. `dancerId`: the one Dancer it counts for; null when there is none to name. */
 export interface PerformCue
-  extends Pick<GiftCueEvent, 'at' | 'from' | 'giftId' | 'giftName' | 'diamondsEach' | 'units' | 'special'> {
+  extends Pick<GiftCueEvent, 'at' | 'from' | 'giftId' | 'giftName' | 'diamondsEach' | 'units' | 'special' | 'giftRef'> {
   dancerId: string | null;
 }
 
 /** A big gift that waits for its song. `at` is when it first came, and `units` counts all its pieces. */
 export interface PerformRequest extends PerformCue {
   id: string;
-  /** When the latest piece came. */
+  /** When the latest piece came, which `giftRef` names. */
   lastAt: number;
 }
 
@@ -45,7 +46,7 @@ export function addRequest(
   cue: PerformCue,
   makeId: NewId = randomId,
 ): PerformRequest[] {
-  const { at, from, giftId, diamondsEach, dancerId, special } = cue;
+  const { at, from, giftId, diamondsEach, dancerId, special, giftRef } = cue;
   const units = Math.max(1, Math.trunc(cue.units) || 1);
   const place = list.findLastIndex(
     (entry) =>
@@ -56,10 +57,24 @@ export function addRequest(
       at - entry.lastAt <= MERGE_MS,
   );
   const present = list[place];
-  if (present) return list.with(place, { ...present, units: present.units + units, lastAt: at });
+  if (present) return list.with(place, { ...present, units: present.units + units, lastAt: at, giftRef });
   const giftName = cue.giftName || `#${giftId}`;
-  const request = { id: makeId(), at, lastAt: at, from, giftId, giftName, diamondsEach, units, dancerId, special };
-  return [...list, request].slice(-REQUEST_MAX);
+  const gift = { giftId, giftName, diamondsEach, units, special, giftRef };
+  return [...list, { id: makeId(), at, lastAt: at, from, dancerId, ...gift }].slice(-REQUEST_MAX);
+}
+
+/** The list, with each gift for the Dancer whom it counts for now. One that `gifts` doesn't tell of stays as it was. */
+export function followCredits(
+  list: readonly PerformRequest[],
+  gifts: readonly Pick<LedgerGift, 'id' | 'allocation'>[],
+): PerformRequest[] {
+  return list.map((request) => {
+    const gift = gifts.find(({ id }) => id === request.giftRef);
+    if (!gift) return request;
+    const [first, ...others] = gift.allocation?.parts ?? [];
+    const dancerId = first && others.length === 0 ? first.dancerId : null;
+    return dancerId === request.dancerId ? request : { ...request, dancerId };
+  });
 }
 
 /** Every whole song of the room: those of the Dancer `first`, the other Dancers', then the shared boards'. */
