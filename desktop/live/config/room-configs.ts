@@ -71,7 +71,7 @@ export class RoomConfigs {
     const known = [...current.formerDancers, ...current.roster, ...next.formerDancers];
     next.formerDancers = withoutRoster(next.roster, known);
     next.takenOff = takenOff(next.takenOff, current.receivers, next.receivers);
-    if (patch.roster !== undefined) Object.assign(next, keptChoices(next));
+    Object.assign(next, keptChoices(next));
     // A newcomer under the id of one who was removed would have her points too.
     if (patch.giai !== undefined) next.giai = normalizeGiai(patch.giai, current.giai, this.#spentIds(roomId));
     const stored = config.rooms.get(roomId) ?? NOTHING_STORED;

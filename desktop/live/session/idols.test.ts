@@ -129,6 +129,9 @@ test('Dancers who have left make room for new pairs and pictures, and nobody who
     const lacking = ['nghi', byName, ...byHand].filter((id) => !paired.has(id));
     const faceless = ['nghi', ...byHand].filter((id) => !now.widgetPictures[id]);
     assert.deepEqual([lacking, faceless, now.takenOff], [[], [], []], month);
+    // The version before would read none of a longer list, and lose it with its next pair.
+    const longest = Math.max(...[now.receivers, now.widgetPictures].map((choices) => Object.keys(choices).length));
+    assert.ok(longest <= 48, month);
   }
 });
 

@@ -118,7 +118,7 @@ export function normalizeWidgetPictures(value: unknown): Record<string, DancerPi
 
 function entries(value: unknown, refusal: string): [string, unknown][] {
   const list = isRecord(value) ? Object.entries(value) : refuse(refusal);
-  // Room is made when the Dancers change, and until then each of them may get hers.
+  // A change may name one for everybody who is new. Room is made for them before it is stored.
   return list.length <= KEPT_CHOICES + MOST_DANCERS ? list : refuse(refusal);
 }
 
