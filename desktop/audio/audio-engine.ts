@@ -190,6 +190,11 @@ export class AudioEngine extends EventTarget {
     return this.#effects.play(assetId, options);
   }
 
+  /** Real seconds until the effect with this file ends, also while others play over it; undefined while it loads. */
+  effectSecondsLeft(assetId: string): number | undefined {
+    return this.#effects.secondsLeft(assetId);
+  }
+
   /** Has files decoded before they are played, the most urgent first, in place of those named before. Tells no failure. */
   prepare(assetIds: readonly string[]): void {
     this.#files.prepare(assetIds);

@@ -89,6 +89,12 @@ export class EffectVoices {
     };
   }
 
+  /** Real seconds that an effect has left; undefined while it loads. Of several with this file it is the oldest. */
+  secondsLeft(assetId: string): number | undefined {
+    const voice = [...this.#voices].find((other) => other.assetId === assetId);
+    return voice?.sound && (voice.sound.segment.duration - positionOf(voice)) / voice.options.playbackRate;
+  }
+
   /** Up to the first wait all of it happens in the call, status reports included: callers tell their own stops by it. */
   async play(assetId: string, options: EffectOptions): Promise<boolean> {
     let checked: CheckedPlayback;

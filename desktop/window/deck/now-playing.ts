@@ -53,7 +53,7 @@ export function createNowPlaying({
     mark.classList.toggle('lit', playing !== undefined);
     setHidden(beat, !playing || playing.paused);
     drawMark(playing?.dancer);
-    drawLock(playing?.leftSec);
+    drawLock();
   };
 
   function effectPlaying(status: AudioStatus): Playing | undefined {
@@ -94,9 +94,10 @@ export function createNowPlaying({
   }
 
   /** In a narrow rail only the time is there to read. */
-  function drawLock(leftSec: number | undefined): void {
-    setHidden(lock, !driver.show().locked);
-    if (lock.hidden) return;
+  function drawLock(): void {
+    const { locked, leftSec } = driver.show();
+    setHidden(lock, !locked);
+    if (!locked) return;
     setText(lockWord, leftSec === undefined ? '' : `${tr('Khóa')} ·\u00a0`);
     setText(lockTime, leftSec === undefined ? tr('Khóa') : leftText(leftSec));
   }

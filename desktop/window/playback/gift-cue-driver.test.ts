@@ -297,6 +297,32 @@ test('what the MC starts or stops ends the dance, an effect beside the track doe
   assert.deepEqual(await danceAnd('own'), { line, started: ['an 0', 'an 1', 'an 5'] });
 });
 
+test('the playback bar tells a pad from the gift music beside it', async () => {
+  const shown = await run(async () => {
+    const stage = await page.GiftStage.open({ overlap: true });
+    const shown: unknown[] = [];
+    const withPad = async (sec: number) => {
+      for (const play of [() => {}, () => stage.play('pad')]) {
+        await stage.until(sec);
+        await play();
+        const { locked, leftSec = 0, sound } = stage.driver.show();
+        shown.push([locked, Math.round(leftSec), sound]);
+      }
+    };
+    stage.gift('an', { diamondsEach: 500 });
+    await withPad(1);
+    await stage.driver.playDancerTrack('an-s30');
+    await withPad(3);
+    return shown;
+  });
+  assert.deepEqual(shown, [
+    [false, 1, 'Tiếng quà lớn'],
+    [false, 1, ''],
+    [true, 4, ''],
+    [true, 4, ''],
+  ]);
+});
+
 test('gifts that play nothing: too cheap, for several, for nobody who can dance, or asking for a song', async () => {
   const { started, requests } = await run(async () => {
     const stage = await page.GiftStage.open();

@@ -63,7 +63,9 @@ export interface GiftShow {
   performs: boolean;
   /** And 15-second gifts can't cut it. */
   locked: boolean;
-  /** The name of the gift sound that plays; empty while none does. */
+  /** Real seconds until what the gift music plays ends, also while a pad plays over it; undefined while it loads. */
+  leftSec: number | undefined;
+  /** The name of the gift sound that the playback bar shows; empty while that shows something else. */
   sound: string;
 }
 
@@ -455,7 +457,12 @@ export function createGiftCueDriver(
     show: () => {
       const { phase, full } = giftMusic.state();
       const isSound = phase === 'cut' || phase === 'sound' || phase === 'clap';
-      return { performs: full, locked: full && isLocked(), sound: isSound ? soundText(giftSound) : '' };
+      return {
+        performs: full,
+        locked: full && isLocked(),
+        leftSec: giftAsset === undefined ? undefined : engine.effectSecondsLeft(giftAsset),
+        sound: isSound && transport.effect?.assetId === giftAsset ? soundText(giftSound) : '',
+      };
     },
     playerOf: (id) => (findDancerTrack(state.openRoom(), id) ? () => playDancerTrack(id) : undefined),
     draw: renderGiftQueue,
