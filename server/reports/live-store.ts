@@ -106,9 +106,10 @@ export class LiveStore {
    */
   async periodSummary(period: Period = {}): Promise<PeriodRow[]> {
     const rows = new Map<string, PeriodRow>();
-    // Whenever they ended: of an open one the server's clock tells it, and the PC's, by which gifts count, may be ahead.
     for await (const session of unhurried(this.#sessions({ to: period.to }, null, FOR_EVER))) {
-      const { room_id: roomId } = session;
+      const { room_id: roomId, ended_at: endedAt } = session;
+      // Its latest upload leaves no open one out: gifts count by the PC's clock, which may be ahead of the server's.
+      if (endedAt !== null && endedAt < (period.from ?? 0)) continue;
       const counted = new Set<PeriodRow>();
       for (const totals of this.#dancerTotals(session.id, period)) {
         const key = `${roomId} ${totals.name}`;
