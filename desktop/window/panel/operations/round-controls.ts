@@ -183,7 +183,9 @@ function duelControls(stage: Stage, snapshot: SessionSnapshot): ControlBlock {
       });
       const info = duel.challenger
         ? tr('{0} (thủ) ⚔ {1} (công)', [nameOf(duel.defender), nameOf(duel.challenger)])
-        : tr('Những người còn chờ đang nghỉ. Chờ Dancer trở lại, hoặc chọn cặp để đấu tiếp.');
+        : duel.queue > 0
+          ? tr('Những người còn chờ đang nghỉ. Chờ Dancer trở lại, hoặc chọn cặp để đấu tiếp.')
+          : tr('Hết hàng chờ. Chọn cặp để đấu tiếp.');
       return { head: tr('Lượt {0}', [bout]), info, rows: [[start, close], duelPair(stage, snapshot)] };
     }
     case 'bout':

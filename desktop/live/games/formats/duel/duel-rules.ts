@@ -119,29 +119,28 @@ export function judgeAgain(state: DuelState, votesIn: (roundId: number) => (danc
 
 type Whether = (dancerId: string) => boolean;
 
-/** The loser leaves the match; after a draw the challenger lines up again. */
-export function next(state: DuelState, bout: DuelBout, isThere: Whether, comesBack: Whether): DuelState {
+/**
+ * The loser leaves the match; after a draw the challenger lines up again. The match is over when all who wait have left
+ * the room. It ends here alone, at the MC's word: whoever is removed between bouts may be put back.
+ */
+export function next(state: DuelState, bout: DuelBout, isThere: Whether, isInRoom: Whether): DuelState {
   const stage = {
     defender: { streak: state.streak + 1 },
     challenger: { defender: bout.challenger, streak: 1 },
     draw: {},
   }[bout.winner];
   const queue = bout.winner === 'draw' ? [...state.queue, bout.challenger] : state.queue;
-  const cleared: DuelState = { ...state, ...stage, phase: 'ready', challenger: null, queue, reviveAvailable: false };
-  return callUp(cleared, isThere, comesBack);
+  const phase = queue.some(isInRoom) ? 'ready' : 'done';
+  return callUp({ ...state, ...stage, phase, challenger: null, queue, reviveAvailable: false }, isThere);
 }
 
-/**
- * Sends the first in line who is there to the stage, also in place of one who has gone on break. She keeps her place. The
- * match is over when nobody is left who is there or comes back.
- */
-export function callUp(state: DuelState, isThere: Whether, comesBack: Whether): DuelState {
+/** Sends the first in line who is there to the stage, also in place of one who has gone on break. She keeps her place. */
+export function callUp(state: DuelState, isThere: Whether): DuelState {
   const { phase, challenger: called } = state;
   if (phase !== 'ready' || (called !== null && isThere(called))) return state;
   const line = called === null ? state.queue : [called, ...state.queue];
   const challenger = line.find(isThere) ?? null;
-  const goesOn = challenger !== null || line.some(comesBack);
-  return { ...state, phase: goesOn ? 'ready' : 'done', challenger, queue: line.filter((id) => id !== challenger) };
+  return { ...state, challenger, queue: line.filter((id) => id !== challenger) };
 }
 
 function judge({ defender, challenger }: Votes, tiePolicy: Winner): Winner {

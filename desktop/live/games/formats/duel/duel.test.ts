@@ -166,15 +166,17 @@ test('who is on break keeps her place in the line and is passed over until she i
   assert.equal(view().phase, 'done');
 
   duel.duelReady(ROOM);
-  away('chi', 'dung', '__proto__');
   bout(1, 0);
   duel.duelNext(ROOM);
-  const phaseAfter = (left: string[], onBreak: string[]) => {
-    room.set({ roster: left.map((id) => ({ id, name: id })), onBreak });
-    return view().phase;
-  };
-  const phases = [phaseAfter(['an', 'binh'], ['chi']), phaseAfter([], []), phaseAfter(['an', 'binh'], [])];
-  assert.deepEqual(phases, ['ready', 'ready', 'done'], 'nobody waits for who has left the room');
+  const stay = (...ids: string[]) => room.set({ roster: ids.map((id) => ({ id, name: id })), onBreak: [] });
+  stay('an', 'binh');
+  assert.equal(view().queue, 0);
+  stay(...DANCERS);
+  assert.deepEqual([view().phase, pair()], ['ready', ['an', 'chi']], 'removed by mistake, and put back');
+  bout(1, 0);
+  stay('an', 'binh', 'chi');
+  duel.duelNext(ROOM);
+  assert.equal(view().phase, 'done', 'nobody waits for who has left the room');
 });
 
 test('the MC picks a pair between bouts, and ends a bout without a result', (t) => {

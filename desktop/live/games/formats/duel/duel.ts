@@ -128,7 +128,7 @@ export class Duel implements RoundFormat {
     const bout = state?.bouts.at(-1);
     if (state?.phase !== 'result' || !bout) refuse('Chưa có kết quả lượt này.');
     const config = this.#parts.rooms.roomConfig(roomId);
-    this.#match.save(roomId, next(state, bout, inRoster(config), comesBack(config)));
+    this.#match.save(roomId, next(state, bout, inRoster(config), inRoom(config)));
   }
 
   /** A bout that still runs gets no result. */
@@ -153,7 +153,7 @@ export class Duel implements RoundFormat {
       phase,
       bout: judged?.number ?? bouts.length + 1,
       streak,
-      queue: state.queue.length,
+      queue: state.queue.filter(inRoom(config)).length,
       tiePolicy: config.duel.tiePolicy,
       pointMode: config.duel.pointMode,
       reviveAvailable,
@@ -206,9 +206,8 @@ export class Duel implements RoundFormat {
   judgeAgain(roomId: string): void {
     const state = this.#match.of(roomId);
     if (state?.phase === 'ready') {
-      const config = this.#parts.rooms.roomConfig(roomId);
-      const called = callUp(state, inRoster(config), comesBack(config));
-      if (called.challenger !== state.challenger || called.phase !== state.phase) this.#match.save(roomId, called);
+      const called = callUp(state, inRoster(this.#parts.rooms.roomConfig(roomId)));
+      if (called.challenger !== state.challenger) this.#match.save(roomId, called);
     }
     if (state?.phase !== 'result') return;
     const judged = judgeAgain(state, (roundId) => votesIn(this.#core.ledger, state.sessionId, roundId));
@@ -220,9 +219,9 @@ export class Duel implements RoundFormat {
   }
 }
 
-/** In a room without anybody nobody counts as gone: it may not be loaded yet. */
-function comesBack({ roster, onBreak }: RoomLiveConfig): (id: string) => boolean {
-  return (id) => roster.length === 0 || onBreak.includes(id);
+/** There or on break. */
+function inRoom(config: RoomLiveConfig): (id: string) => boolean {
+  return (id) => inRoster(config)(id) || config.onBreak.includes(id);
 }
 
 function checkPair(config: RoomLiveConfig, pair: DuelPair): DuelPair {
