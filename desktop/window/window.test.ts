@@ -70,6 +70,10 @@ test('inside the window keys and chords play, and typing a chord plays nothing e
   await window.waitForFunction(() => document.activeElement === document.body);
   await window.keyboard.press('F5');
   await window.waitForFunction(() => document.getElementById('now-title')?.textContent !== 'Chưa phát');
+  // Closed without a choice it keeps the focus, and no key chooses.
+  await window.click('#library-source');
+  for (const key of ['Escape', 't', 'End', 'Escape']) await window.keyboard.press(key);
+  assert.equal(await window.inputValue('#library-source'), 'local');
 });
 
 test('a key takes the background off the picture', async () => {

@@ -105,17 +105,29 @@ export function followWheel(page: Document): void {
 
 /**
  * While a list has the focus, keys are typed into it and play nothing. One that was opened with the pointer gives the focus
- * away as soon as something is chosen; whoever moves by key keeps it.
+ * away as soon as something is chosen; whoever moves by key keeps it. Only an open list takes a choice: at a closed one the
+ * letter of a chord, or a key that was to scroll, would give a gift away or stop the music.
  */
 export function releaseLists(page: Document): void {
+  const isOnPage = (target: EventTarget | null): target is HTMLSelectElement =>
+    target instanceof HTMLSelectElement && !target.closest('dialog');
   let pressed: EventTarget | null = null;
   page.addEventListener('pointerdown', ({ target }) => {
     pressed = target;
   });
   page.addEventListener('change', ({ target }) => {
-    if (target !== pressed || !(target instanceof HTMLSelectElement) || target.closest('dialog')) return;
+    if (target !== pressed || !isOnPage(target)) return;
     pressed = null;
     target.blur();
+  });
+  // An open list hears its keys itself.
+  page.addEventListener('keypress', (event) => {
+    if (isOnPage(event.target) && event.key !== 'Enter' && event.key !== ' ') event.preventDefault();
+  });
+  page.addEventListener('keydown', (event) => {
+    if (!isOnPage(event.target) || !/^(Arrow|Page|Home|End)/.test(event.key)) return;
+    event.preventDefault();
+    event.target.showPicker();
   });
 }
 

@@ -302,16 +302,7 @@ function Recipient({ ctx, gift, assign }: Pick<GiftRowProps, 'ctx' | 'gift' | 'a
       value={dancerId}
       onPointerOver={() => setNear(true)}
       onFocus={() => setNear(true)}
-      onKeyPress={onlyOpens}
       onChange={(id) => assign(gift, id ? [id] : [])}
     />
   );
-}
-
-/**
- * Typed at a closed list, a letter that was meant for a chord would give the gift to the first Dancer with it. An open list
- * hears its keys itself.
- */
-function onlyOpens(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' && event.key !== ' ') event.preventDefault();
 }
