@@ -47,7 +47,6 @@ export function GiftLog({
     recent,
     source: JSON.stringify([live?.session.id, filter]),
     splitAt: (live?.config.splitOnEnd && live.round?.endedAt) || null,
-    isSplit: (gift) => gift.at >= (live?.round?.startedAt ?? 0) && !hasPerformers(ctx, gift),
   });
   // Among gifts that all wait, none has to be kept in sight.
   const { placeOf, give, onFocusIn } = useEdgeRows(hand, { log, isHeld, rows: filter.kind === 'pending' ? [] : rows });

@@ -6,7 +6,7 @@ import type { Hand } from './hand.ts';
  * Holds the log still under the MC's hand: while she is at work in it the same gifts stay in the same places, also those
  * that have left the snapshot. Chromium closes a list that is pushed out of the window. Let go, it shows its newest.
  * `listed` is what the log would show now, `recent` all that is known now; a new `source` lets go. `splitAt` is when the end
- * of a round last split the gifts that waited, and `isSplit` tells which ones that were.
+ * of a round last split the gifts that waited.
  */
 export function useHeldRows(
   hand: Hand,
@@ -15,13 +15,11 @@ export function useHeldRows(
     recent,
     source,
     splitAt,
-    isSplit,
   }: {
     listed: readonly LedgerGift[];
     recent: readonly LedgerGift[];
     source: string;
     splitAt: number | null;
-    isSplit(waiting: LedgerGift): boolean;
   },
 ) {
   const [, redraw] = useReducer<number, void>((count) => count + 1, 0);
@@ -29,12 +27,15 @@ export function useHeldRows(
   const hold = useRef({ rows: listed, source, splitAt, amended: new Map<number, LedgerGift>() }).current;
   const latest = (row: LedgerGift) => recent.find(({ id }) => id === row.id) ?? hold.amended.get(row.id) ?? row;
 
-  if (splitAt !== null && splitAt !== hold.splitAt) {
-    // No snapshot tells of these any more. They would go on asking, and who gave one away would take the others' shares.
-    hold.rows = hold.rows.map(latest).filter((row) => row.allocation || recent.includes(row) || !isSplit(row));
-  }
+  // No snapshot tells what became of those that have left it. They would go on asking, and who gave one away would take the
+  // others' shares.
+  const isOutdated =
+    splitAt !== null &&
+    splitAt !== hold.splitAt &&
+    hold.rows.map(latest).some((row) => !row.allocation && !recent.includes(row));
   hold.splitAt = splitAt;
   const isHeld =
+    !isOutdated &&
     hold.source === source &&
     hold.rows.length > 0 &&
     (hand.isAt('.gift-log') || (hand.isOnKeys() && Boolean(log.current?.contains(document.activeElement))));

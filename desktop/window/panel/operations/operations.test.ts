@@ -349,8 +349,8 @@ test('while gifts pour in and a round ends, nothing moves under a pointer, and n
     for (let gift = 0; gift < 60; gift += 1) await panel.gift(ROSE);
     await split();
     await page.waitForSelector('.gift-rows .waits', { state: 'detached' });
-    await page.mouse.move(0, 0);
     await until(async () => (await scrolled()) === 0);
+    await page.mouse.move(0, 0);
   }
   await live.setRoom(roomId, { splitOnEnd: false });
 });
