@@ -76,6 +76,8 @@ test('a gift that waits names the Dancer whom the MC has given it to meanwhile',
     page.fake.emit('live', { kind: 'changed', roomId: 'full' });
   });
   await window.locator('.perform li', { hasText: 'Cho: Bảo Trân' }).waitFor();
+  await bigGift({ dancerIds: ['dancer-1'], giftRef: 2 });
+  await window.locator('.perform li', { hasText: 'Sư tử ×2Cho: Bảo Trân' }).waitFor();
 });
 
 test('the sound of a big gift repeats until the MC drops the last that waits', async () => {

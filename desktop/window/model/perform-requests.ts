@@ -10,11 +10,13 @@ export interface PerformCue
   dancerId: string | null;
 }
 
-/** A big gift that waits for its song. `at` is when it first came, and `units` counts all its pieces. */
+/** A big gift that waits for its song. `at` and `giftRef` are those of its first piece, and `units` counts all. */
 export interface PerformRequest extends PerformCue {
   id: string;
-  /** When the latest piece came, which `giftRef` names. */
+  /** When the latest piece came. */
   lastAt: number;
+  /** The Dancer whom it came for. Further pieces come for her, too, whomever the MC has given the first to. */
+  cameFor: string | null;
 }
 
 /** Songs that belong together, as the MC picks from them. */
@@ -52,15 +54,15 @@ export function addRequest(
     (entry) =>
       entry.from === from &&
       entry.giftId === giftId &&
-      entry.dancerId === dancerId &&
+      entry.cameFor === dancerId &&
       entry.at <= at &&
       at - entry.lastAt <= MERGE_MS,
   );
   const present = list[place];
-  if (present) return list.with(place, { ...present, units: present.units + units, lastAt: at, giftRef });
+  if (present) return list.with(place, { ...present, units: present.units + units, lastAt: at });
   const giftName = cue.giftName || `#${giftId}`;
   const gift = { giftId, giftName, diamondsEach, units, special, giftRef };
-  return [...list, { id: makeId(), at, lastAt: at, from, dancerId, ...gift }].slice(-REQUEST_MAX);
+  return [...list, { id: makeId(), at, lastAt: at, from, dancerId, cameFor: dancerId, ...gift }].slice(-REQUEST_MAX);
 }
 
 /** The list, with each gift for the Dancer whom it counts for now. One that `gifts` doesn't tell of stays as it was. */
