@@ -14,6 +14,10 @@ export const SERVER_ROOM_DELETED = 'Phòng đã bị xóa trên máy chủ. Bả
 export const SERVER_EMPTIED =
   'Máy chủ không còn phòng nào của PC này. PC dùng các phòng đã lưu, như khi ngoại tuyến. Hãy báo người quản lý máy chủ; nếu đây đúng là máy chủ mới, hãy kết nối lại ở “Máy chủ”.';
 
+/** While another PC's new sounds arrive: what the MC changes now is of the old room. */
+export const ROOM_COMING =
+  'Máy chủ có bản mới của phòng, đang tải về. Hãy đợi tải xong rồi sửa phòng: thay đổi lúc này sẽ không chia sẻ được.';
+
 /** The address that a company server on the local network would have. */
 export const SERVER_ADDRESS_EXAMPLE = 'http://192.168.1.10:8787';
 

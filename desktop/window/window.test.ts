@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { SERVER_EMPTIED } from '../../common/texts/long-texts.ts';
+import { ROOM_COMING, SERVER_EMPTIED } from '../../common/texts/long-texts.ts';
 import { openTestWindow } from '../../scripts/testing/pages.ts';
 import type { FakeOptions } from './testing/fake-studio.page.ts';
 
@@ -128,6 +128,18 @@ test('a room that the server could not give whole says why, and so does a PC tha
   await window.getByText('Đang dùng nhạc trên PC.').waitFor();
   await say(true, SERVER_EMPTIED);
   await window.getByText(SERVER_EMPTIED).waitFor();
+});
+
+test('a newer room that is on its way says so, and moves no pad under the hand', async () => {
+  const window = await openWindow();
+  await showPads(window);
+  const before = await window.locator(pad('pad-1')).boundingBox();
+  await window.evaluate((error) => {
+    Object.assign(page.fake.data.localLibrary, { complete: false, error });
+    page.fake.push();
+  }, ROOM_COMING);
+  await window.locator('#toast:popover-open', { hasText: ROOM_COMING }).waitFor();
+  assert.deepEqual(await window.locator(pad('pad-1')).boundingBox(), before);
 });
 
 test('the window closes even when a save never ends', async () => {

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { Asset, LibrarySnapshot, PublicRoom } from '../../../common/room/library.ts';
-import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
+import { ROOM_COMING, SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import type { OpenRooms } from '../access/open-rooms.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import { isLocal } from '../connection/connection-file.ts';
@@ -26,8 +26,6 @@ import {
 export const POLL_TIMEOUT_MS = 3500;
 const ROOM_BEHIND =
   'Phòng đã được sửa trên máy chủ, còn PC này giữ những thay đổi chưa chia sẻ. Bấm “Chia sẻ cấu hình phòng” để chọn.';
-const ROOM_COMING =
-  'Máy chủ có bản mới của phòng, đang tải về. Hãy đợi tải xong rồi sửa phòng: thay đổi lúc này sẽ không chia sẻ được.';
 /** The main window asks every 15 s; a sync that is younger than this serves it. */
 const RESYNC_MS = 10_000;
 /** How often the main window is told of sounds that arrive; those that take less are not worth a sentence. */

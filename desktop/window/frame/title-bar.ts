@@ -1,6 +1,6 @@
 import { byId } from '../../../common/page/by-id.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
-import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
+import { ROOM_COMING, SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';
@@ -10,7 +10,7 @@ const SAVE_MS = 3000;
 
 /** The open room's name, how the library is doing, and the window's own buttons. */
 export function createTitleBar(
-  { studio, state, act }: Desk,
+  { studio, state, act, toast }: Desk,
   {
     mayClose,
     beforeClose,
@@ -25,6 +25,7 @@ export function createTitleBar(
   const syncProblem = byId('sync-problem');
   const cacheButton = byId('cache-room');
   const cacheLabel = byId('cache-label');
+  let wasComing = false;
 
   byId('server-button').addEventListener('click', openConnection);
   byId('window-min').addEventListener('click', () => act(() => studio.windowControl('min')));
@@ -46,13 +47,17 @@ export function createTitleBar(
       const { complete, directory, ready, total, error } = localLibrary;
       const isCutOff = offline && error !== SERVER_EMPTIED;
       banner.hidden = !isCutOff || state.roomLocked();
-      syncBanner.hidden = isCutOff || !error || state.roomLocked();
+      // It comes and goes with what others share: a banner would move the pads under the MC's hand each time.
+      const isComing = error === ROOM_COMING && !state.roomLocked();
+      if (isComing && !wasComing) toast(ROOM_COMING, true);
+      wasComing = isComing;
+      syncBanner.hidden = isCutOff || isComing || !error || state.roomLocked();
       setText(syncProblem, error ? errorText(error) : '');
       const stored = tr(complete ? 'Đã lưu PC' : 'Lưu vào PC');
       setText(cacheLabel, stored);
       // Where there is no place for the label, the tooltip's path would be the button's name.
       cacheButton.ariaLabel = stored;
-      cacheButton.title = tr('{0} · {1}/{2} âm', [directory, ready, total]);
+      cacheButton.title = isComing ? errorText(error) : tr('{0} · {1}/{2} âm', [directory, ready, total]);
     },
   };
 }
