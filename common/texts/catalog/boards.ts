@@ -28,6 +28,11 @@ export const boards: readonly Entry[] = [
   ['Đã thêm nhạc vào phòng.', 'Added the music to the room.', '音乐已添加到房间。'],
   ['Chia sẻ', 'Share', '分享'],
   ['Đã đưa tệp vào thư viện chung.', 'The file is now in the shared library.', '文件已加入公共素材库。'],
+  [
+    'Tệp chỉ có trên PC này. Muốn chia sẻ, hãy kết nối máy chủ công ty trước, rồi nhập tệp ở đó.',
+    'The file is on this PC only. To share it, connect to the company server first, then import it there.',
+    '文件仅在本机。要共享，请先连接公司服务器，再在那里导入文件。',
+  ],
   ['Sửa danh mục', 'Edit category', '编辑分类'],
   ['Chưa có nhạc trong phòng', 'No music in this room yet', '房间中还没有音乐'],
   ['Đã lưu riêng trên PC', 'Saved only on this PC', '仅保存在本机'],
@@ -66,6 +71,11 @@ export const boards: readonly Entry[] = [
     'Đã chia sẻ cấu hình phòng lên máy chủ.',
     'Shared the room configuration to the server.',
     '房间配置已共享到服务器。',
+  ],
+  [
+    'Phòng chỉ có trên PC này. Muốn chia sẻ, hãy kết nối máy chủ công ty trước, rồi dựng phòng ở đó.',
+    'The room is on this PC only. To share one, connect to the company server first, then set it up there.',
+    '房间仅在本机。要共享，请先连接公司服务器，再在那里设置房间。',
   ],
   // Tracks and Dancers
   [

@@ -65,7 +65,9 @@ export function createRooms({ studio, state, toast, act }: Desk, links: RoomsLin
     await links.flushSettings();
     const isShared = await shareRoom(id);
     await links.refresh();
-    if (isShared) toast(tr('Đã chia sẻ cấu hình phòng lên máy chủ.'));
+    if (!isShared) return;
+    if (state.config?.mode !== 'local') toast(tr('Đã chia sẻ cấu hình phòng lên máy chủ.'));
+    else toast('Phòng chỉ có trên PC này. Muốn chia sẻ, hãy kết nối máy chủ công ty trước, rồi dựng phòng ở đó.', true);
   });
   onPress('cache-room', async () => {
     const count = await studio.cacheRoom(state.requireRoom().id);

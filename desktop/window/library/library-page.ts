@@ -65,7 +65,8 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
       busyWhile(button, async () => {
         await studio.shareAsset(id);
         await links.refresh();
-        toast(tr('Đã đưa tệp vào thư viện chung.'));
+        if (state.config?.mode !== 'local') toast(tr('Đã đưa tệp vào thư viện chung.'));
+        else toast('Tệp chỉ có trên PC này. Muốn chia sẻ, hãy kết nối máy chủ công ty trước, rồi nhập tệp ở đó.', true);
       }),
   };
   list.addEventListener('click', ({ target }) => {
