@@ -65,7 +65,8 @@ export class ServerClient {
    */
   async request<Answer>(method: string, route: string, body?: unknown, options?: RequestOptions): Promise<Answer> {
     const response = await this.#send(method, route, body, options);
-    return (response.status === 204 ? undefined : await response.json().catch(connectionLost)) as Answer;
+    const isEmpty = method === 'HEAD' || response.status === 204;
+    return (isEmpty ? undefined : await response.json().catch(connectionLost)) as Answer;
   }
 
   async requestBytes(route: string, options?: RequestOptions): Promise<Bytes> {

@@ -12,6 +12,8 @@ export const MAX_IMPORTS = 10_000;
 export interface ImportedAudio {
   asset: Asset;
   sha256: string;
+  /** What the server called it when it was last sent there. */
+  sharedId?: string;
 }
 
 /** A room as edited on this PC and not shared yet. */
@@ -68,7 +70,7 @@ export function assertNoClash(roomIds: readonly string[], others: Iterable<strin
 }
 
 function checkImport(value: unknown): asserts value is ImportedAudio {
-  const { asset, sha256 } = isRecord(value) ? value : {};
+  const { asset, sha256, sharedId } = isRecord(value) ? value : {};
   const { id, name, mime, size, category, createdAt, local } = isRecord(asset) ? asset : {};
   const isValid =
     /^local_[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(String(id)) &&
@@ -77,7 +79,8 @@ function checkImport(value: unknown): asserts value is ImportedAudio {
     (category === 'effect' || category === 'music') &&
     local === true &&
     !Number.isNaN(Date.parse(String(createdAt))) &&
-    /^[0-9a-f]{64}$/.test(String(sha256));
+    /^[0-9a-f]{64}$/.test(String(sha256)) &&
+    (sharedId === undefined || isLocalId(sharedId));
   if (!isValid) throw new Error('Thông tin tệp cục bộ không hợp lệ.');
   checkLabel(name, 'Tên tệp', 255);
 }

@@ -88,6 +88,19 @@ export class LocalImports {
     return digest === record.sha256 ? digest : null;
   }
 
+  /** The server's id of an imported file, if it was ever sent there. */
+  async sharedId(id: string): Promise<string | undefined> {
+    return (await this.#find(id))?.sharedId;
+  }
+
+  async keepSharedId(id: string, sharedId: string): Promise<void> {
+    await this.#load();
+    await this.#writes.run(async () => {
+      const assets = this.#index.assets.map((file) => (file.asset.id === id ? { ...file, sharedId } : file));
+      await this.#commit({ ...this.#index, assets });
+    });
+  }
+
   /** Stores an edited room in place of its earlier one. */
   async saveRoom(room: OverlayRoom, baseRoomId = room.id): Promise<OverlayRoom> {
     checkOverlayRoom(room);

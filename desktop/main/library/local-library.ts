@@ -84,13 +84,6 @@ export class LocalLibrary {
     return record && (await this.#audio.isIntact(record)) ? record.sha256 : null;
   }
 
-  /** The SHA-256 of a server's sound that was ever here, also when the app ended before it had recorded that; else null. */
-  async knownDigest(asset: Asset): Promise<string | null> {
-    await this.#load();
-    const known = this.#record(asset.id) ?? (await this.#audio.find([asset], this.#copy.assets))[0];
-    return known?.sha256 ?? null;
-  }
-
   /** Makes a file present on this PC and answers its bytes. */
   async cacheAsset(asset: Asset): Promise<Bytes> {
     await this.cacheAssets([asset]);

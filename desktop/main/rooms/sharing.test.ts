@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
-import { readdir, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { ShownRoom } from '../../../common/bridge.ts';
-import type { AssetCategory } from '../../../common/room/library.ts';
 import type { Company, Pc } from '../testing/pc.ts';
 import { makeFolder, startCompany } from '../testing/pc.ts';
 import { shortName } from './sharing.ts';
@@ -335,38 +334,25 @@ test('a sound that the server dropped meanwhile is sent again', async (t) => {
   assert.deepEqual((await company.room()).playlist, [shared?.id]);
 });
 
-test('what the server has by now is not sent again after a restart, but whatever the MC would miss is', async (t) => {
+test('what was sent before a restart is not sent again, unless the server has lost the file', async (t) => {
   const company = await startCompany(t);
   const folder = await makeFolder(t);
   const { pc, id, sound } = await setUp(company, folder);
-  const importSound = async ({ audio }: Pc, name: string, category: AssetCategory) =>
-    (await audio.importPaths([await company.makeFile(name)], category)).assets[0]?.id ?? '';
-  const twin = await importSound(pc, 'moi.wav', 'effect');
-  const trackSettings = { [sound]: { label: 'Một' }, [twin]: { label: 'Hai' } };
-  await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, playlist: [sound, twin], trackSettings });
-  // The app ends when the sounds have been sent, and the room hasn't.
+  // The app ends when the sound has been sent, and the room hasn't.
   await new Promise<void>((ended) => {
     t.mock.method(pc.context.imports, 'saveRoom', () => new Promise(() => ended()));
     void pc.sharing.publishRoom(id);
   });
   const restarted = await company.openPc(folder);
-  const room = await restarted.sharing.publishRoom(id);
+  await restarted.sharing.publishRoom(id);
   assert.equal(uploads(restarted), 0);
-  assert.deepEqual(
-    room.playlist.map((song) => room.trackSettings[song]?.label),
-    ['Một', 'Hai'],
-  );
+  assert.deepEqual((await company.room()).playlist, [(await company.state()).assets[0]?.id]);
 
-  const sends = async (name: string, category: AssetCategory) => {
-    const before = uploads(restarted);
-    await restarted.sharing.shareAsset(await importSound(restarted, name, category));
-    return uploads(restarted) > before;
-  };
-  assert.equal(await sends('moi.wav', 'effect'), false);
-  assert.equal(await sends('mot.wav', 'effect'), true, 'the same content under another name');
-  assert.equal(await sends('moi.wav', 'music'), true);
-  for (const file of await readdir(join(company.dataDir, 'media'))) await rm(join(company.dataDir, 'media', file));
-  assert.equal(await sends('moi.wav', 'effect'), true, 'the server has lost the file');
+  await rm(join(company.dataDir, 'media'), { recursive: true });
+  await mkdir(join(company.dataDir, 'media'));
+  const again = await company.openPc(folder);
+  await again.sharing.shareAsset(sound);
+  assert.equal(uploads(again), 1);
 });
 
 test('names are cut to what the server takes', () => {

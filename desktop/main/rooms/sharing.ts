@@ -163,14 +163,7 @@ export class Sharing {
     const onlyHere = roomAssetIds(edited).filter((id) => isImported(id) || !listed.has(id));
     await assertPresent(context, onlyHere);
     const mapping: Record<string, string> = {};
-    // Two songs of the playlist never become one, which would lose the name and the level of the other.
-    const songs = new Set(edited.playlist);
-    for (const id of onlyHere) {
-      const isSong = songs.has(id);
-      const shared = await this.#uploadOnce(context, id, state, isSong ? songs : undefined);
-      mapping[id] = shared.id;
-      if (isSong) songs.add(shared.id);
-    }
+    for (const id of onlyHere) mapping[id] = (await this.#uploadOnce(context, id, state)).id;
     this.#connections.assertCurrent(context);
     await assertNamedRoomOpen(context, roomId);
 
@@ -184,16 +177,11 @@ export class Sharing {
     return { changes: { ...edited, mayReplace }, patch };
   }
 
-  /** Adds the sound to `state`, which tells what the server has. None of those `taken` is used for it. */
-  async #uploadOnce(
-    context: ConnectionContext,
-    id: string,
-    state: LibrarySnapshot,
-    taken: ReadonlySet<string> = new Set(),
-  ): Promise<Asset> {
+  /** Adds the sound to `state`, which tells what the server has. */
+  async #uploadOnce(context: ConnectionContext, id: string, state: LibrarySnapshot): Promise<Asset> {
     // First of all: to look through the whole library for each of a thousand sounds would hold up every gift and key.
     const earlier = context.sharedAssets.get(id);
-    if (earlier && !taken.has(earlier.id) && state.assets.some((asset) => asset.id === earlier.id)) return earlier;
+    if (earlier && state.assets.some((asset) => asset.id === earlier.id)) return earlier;
 
     const assertVisible = async () => {
       const library = await readLibrary(context);
@@ -204,11 +192,11 @@ export class Sharing {
     };
     const record = await assertVisible();
     if (!record) throw new Error('Không tìm thấy âm thanh cục bộ.');
-    const free = state.assets.filter((asset) => !taken.has(asset.id));
-    const same = await findSame(context, record, free);
-    if (same) {
-      context.sharedAssets.set(id, same);
-      return same;
+    const sharedId = await context.imports.sharedId(id);
+    const sent = state.assets.find((asset) => asset.id === sharedId);
+    if (sent && (await isKept(context, sent))) {
+      context.sharedAssets.set(id, sent);
+      return sent;
     }
 
     const bytes = await assetBytes(context, id);
@@ -216,6 +204,8 @@ export class Sharing {
     const asset = await upload(context, record, bytes);
     context.sharedAssets.set(id, asset);
     state.assets.push(asset);
+    // Where that fails it is sent again after a restart.
+    await context.imports.keepSharedId(id, asset.id).catch(() => {});
     // Where that fails it is downloaded with its room.
     await context.library.keepSent(asset, bytes).catch(() => {});
     return asset;
@@ -234,25 +224,9 @@ async function assertPresent(context: ConnectionContext, ids: readonly string[])
   );
 }
 
-/**
- * The server's own record of a sound, where this PC knows that the content is the same: sent in an earlier run of the app,
- * or by another PC. Under another name the MC would look for hers in vain.
- */
-async function findSame(context: ConnectionContext, sound: Asset, assets: Asset[]): Promise<Asset | undefined> {
-  const { size, category } = sound;
-  const name = shortName(sound.name).trim();
-  const alike = assets.filter((other) => other.size === size && other.category === category && other.name === name);
-  const digest = alike.length > 0 && (await assetDigest(context, sound.id));
-  for (const asset of digest ? alike : []) {
-    if ((await context.library.knownDigest(asset)) === digest && (await isKept(context, asset))) return asset;
-  }
-  return undefined;
-}
-
 /** False for a sound that the server lists and has lost: to send it again is what mends its rooms. */
 function isKept({ server }: ConnectionContext, { id }: Asset): Promise<boolean> {
-  const firstByte = server.requestBytes(`/api/assets/${id}/content`, { headers: { Range: 'bytes=0-0' } });
-  return firstByte.then(
+  return server.request('HEAD', `/api/assets/${id}/content`).then(
     () => true,
     () => false,
   );
