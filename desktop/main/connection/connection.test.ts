@@ -232,6 +232,7 @@ test('a server without its rooms takes none off a PC, unless that is connected a
   };
   await startEmpty();
   assert.deepEqual(await follow(), [SERVER_EMPTIED, true, 'Chưa chia sẻ', 'Phòng hai']);
+  await assert.rejects(pc.sharing.publishRoom(id), { message: SERVER_EMPTIED });
   await comeBack();
   assert.deepEqual(await follow(), [null, false, 'Chưa chia sẻ', 'Phòng hai']);
   await startEmpty();

@@ -9,7 +9,7 @@ import type { Asset, AssetCategory, LibrarySnapshot, PublicRoom } from '../../..
 import type { RoomPatch } from '../../../common/room/room.ts';
 import { mapRoomForPublish } from '../../../common/room/room-rules.ts';
 import { tr } from '../../../common/texts/i18n.ts';
-import { SERVER_ROOM_CHANGED, SERVER_ROOM_DELETED } from '../../../common/texts/long-texts.ts';
+import { SERVER_EMPTIED, SERVER_ROOM_CHANGED, SERVER_ROOM_DELETED } from '../../../common/texts/long-texts.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
@@ -152,7 +152,7 @@ export class Sharing {
     const edited = await context.imports.readRoom(roomId);
     if (!edited) throw new Error('Phòng chưa có thay đổi cục bộ cần chia sẻ.');
     const target = state.rooms.find((room) => room.id === roomId);
-    if (!target) throw new Error(SERVER_ROOM_DELETED);
+    if (!target) throw new Error(context.sync.error === SERVER_EMPTIED ? SERVER_EMPTIED : SERVER_ROOM_DELETED);
     if (target.locked) throw new Error(ROOM_LOCKED);
     const { version } = target;
     if (edited.follows === 'rest') return { changes: edited, patch: { version, settings: edited.settings } };
