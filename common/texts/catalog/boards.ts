@@ -31,7 +31,7 @@ export const boards: readonly Entry[] = [
   [
     'Tệp chỉ có trên PC này. Muốn chia sẻ, hãy kết nối máy chủ công ty trước, rồi nhập tệp ở đó.',
     'The file is on this PC only. To share it, connect to the company server first, then import it there.',
-    '文件仅在本机。要共享，请先连接公司服务器，再在那里导入文件。',
+    '文件仅在本机。要分享，请先连接公司服务器，再在那里导入文件。',
   ],
   ['Sửa danh mục', 'Edit category', '编辑分类'],
   ['Chưa có nhạc trong phòng', 'No music in this room yet', '房间中还没有音乐'],
