@@ -105,9 +105,9 @@ test('what the MC changes while the room is being shared is kept, with the sound
   // One that comes while the server is slow doesn't wait for it.
   const { server } = pc.context;
   const arrived = Promise.withResolvers<void>();
-  t.mock.method(server, 'request', async (...args: Parameters<typeof server.request>) => {
-    const answer = await Object.getPrototypeOf(server).request.apply(server, args);
-    if (args[1] === '/api/state') await arrived.promise;
+  t.mock.method(server, 'requestStream', async (...args: Parameters<typeof server.requestStream>) => {
+    const answer = await Object.getPrototypeOf(server).requestStream.apply(server, args);
+    await arrived.promise;
     return answer;
   });
   const sharing = pc.sharing.publishRoom(id);
@@ -254,12 +254,12 @@ test('a moved fader keeps no room from following the server; other changes do, a
   await shareLevel(3, 0.7);
   assert.deepEqual(await follow(), ['Của máy này', 0.7, null]);
   const { server } = pc.context;
-  const atTheSameMoment = async (...args: Parameters<typeof server.request>) => {
-    const answer = await Object.getPrototypeOf(server).request.apply(server, args);
+  const atTheSameMoment = async (...args: Parameters<typeof server.requestStream>) => {
+    const answer = await Object.getPrototypeOf(server).requestStream.apply(server, args);
     await shareLevel(4, 0.8);
     return answer;
   };
-  t.mock.method(server, 'request', atTheSameMoment, { times: 1 });
+  t.mock.method(server, 'requestStream', atTheSameMoment, { times: 1 });
   await pc.sharing.publishRoom(id);
   const shared = await company.room();
   assert.deepEqual([shared.name, shared.settings.musicVolume], ['Của máy này', 0.8]);

@@ -29,8 +29,6 @@ import {
 import { contentOf, digestOf, isBase } from './room-content.ts';
 
 const UPLOAD_TIMEOUT_MS = 120_000;
-/** As long as a sync may take: a large library needs it on a slow line. */
-const STATE_TIMEOUT_MS = 60_000;
 /** The longest file name that a server takes. */
 const MAX_NAME_LENGTH = 160;
 
@@ -232,8 +230,13 @@ function isKept({ server }: ConnectionContext, { id }: Asset): Promise<boolean> 
   );
 }
 
-function fetchState({ server }: ConnectionContext): Promise<LibrarySnapshot> {
-  return server.request('GET', '/api/state', undefined, { timeoutMs: STATE_TIMEOUT_MS });
+/** What the server has now. A large library comes again only when it isn't the one that the last sync has brought. */
+function fetchState({ server, sync: { chain, answers } }: ConnectionContext): Promise<LibrarySnapshot> {
+  return chain.run(async () => {
+    const answer = await server.requestStream('/api/state', { timeoutMs: 15_000, knownTag: answers.tag });
+    const state = await answers.read(answer);
+    return { ...state, assets: [...state.assets] };
+  });
 }
 
 function upload(
