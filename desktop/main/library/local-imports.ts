@@ -94,6 +94,7 @@ export class LocalImports {
   }
 
   async keepSharedId(id: string, sharedId: string): Promise<void> {
+    validId(sharedId);
     await this.#load();
     await this.#writes.run(async () => {
       const assets = this.#index.assets.map((file) => (file.asset.id === id ? { ...file, sharedId } : file));
