@@ -1,4 +1,10 @@
-import { SERVER_ADDRESS_EXAMPLE, SERVER_ADDRESS_HINT, SERVER_EMPTIED, SERVER_ROOM_CHANGED } from '../long-texts.ts';
+import {
+  ROOM_COMING,
+  SERVER_ADDRESS_EXAMPLE,
+  SERVER_ADDRESS_HINT,
+  SERVER_EMPTIED,
+  SERVER_ROOM_CHANGED,
+} from '../long-texts.ts';
 import type { Entry } from './entry.ts';
 
 export const mainProcess: readonly Entry[] = [
@@ -116,7 +122,7 @@ export const mainProcess: readonly Entry[] = [
     '该房间已在服务器上被修改，而本机保留着尚未共享的更改。请点击“共享房间配置”进行选择。',
   ],
   [
-    'Máy chủ có bản mới của phòng, đang tải về. Hãy đợi tải xong rồi sửa phòng: thay đổi lúc này sẽ không chia sẻ được.',
+    ROOM_COMING,
     "The server has a newer version of this room, which is on its way. Edit the room once it has arrived: what is changed now can't be shared.",
     '服务器上有该房间的新版本，正在下载。请等下载完成后再修改房间：现在所做的更改将无法共享。',
   ],
