@@ -78,6 +78,8 @@ test('a field that can not be used falls back, and one that scores makes the mes
       { toMemberId: 0, nickname: { toString: 1 } },
       { toUserId: null, nickname: null },
     ],
+    [{ toUser: { userId: '0' } }, { toUserId: '77', toNickname: 'Lan' }],
+    [{ toUser: { userId: '0' }, toMemberId: '0' }, { toUserId: null }],
     [
       { giftId: '5'.repeat(50), nickname: 'a'.repeat(200) },
       { giftId: '5'.repeat(40), nickname: 'a'.repeat(120) },

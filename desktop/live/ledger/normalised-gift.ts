@@ -77,11 +77,17 @@ export function normalizeGift(raw: unknown): NormalizedGift | null {
   };
 }
 
-/** The guest whom a gift message names as its receiver. For the host it leaves the id out, empty, or 0. */
+/**
+ * The guest whom a gift message names as its receiver. For the host it leaves the id out, empty, or 0; in `toUser` 0 may
+ * also stand for a guest, whom `toMemberId` then names.
+ */
 export function receiverOf(raw: unknown): Pick<NormalizedGift, 'toUserId' | 'toNickname'> {
   const { toUser, toMemberId, toUserId, toMemberNickname } = record(raw);
   const { userId, nickname } = record(toUser);
-  return { toUserId: optionalId(userId, toMemberId, toUserId), toNickname: text(120, nickname, toMemberNickname) };
+  return {
+    toUserId: optionalId(userId, toMemberId, toUserId) ?? optionalId(toMemberId),
+    toNickname: text(120, nickname, toMemberNickname),
+  };
 }
 
 /** Stands in for a missing message id, so that a gift sent again after a reconnection is recognised by its content. */

@@ -3,7 +3,7 @@ import WebSocket from 'ws';
 import { isRecord } from '../../../common/record-checks.ts';
 import { eulerAddress } from '../outside-addresses.ts';
 import { systemTimers, type Timer, type Timers } from '../timers.ts';
-import { GIFT_MESSAGE, type KeyedSource, type LiveMessage, type LiveSourceEvents } from './live-source.ts';
+import { GIFT_MESSAGE, type KeyedSource, type LiveMessage, type LiveSourceEvents, UNREADABLE } from './live-source.ts';
 
 /** Close codes after which trying again is useless. */
 const TERMINAL: ReadonlyMap<number, string> = new Map([
@@ -190,7 +190,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements K
     try {
       body = JSON.parse(frame);
     } catch {
-      this.emit('status', { state: 'warning', reason: 'Nhận dữ liệu không đọc được từ Euler Stream.' });
+      this.emit('status', UNREADABLE);
       return;
     }
     const messages: unknown[] = isRecord(body) && Array.isArray(body.messages) ? body.messages : [body];

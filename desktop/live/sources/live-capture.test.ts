@@ -79,6 +79,8 @@ test('a gift that can not be kept is reported, and the capture goes on', (t) => 
   full = false;
   source.send('WebcastGiftMessage', gift('kept'), 60_001);
   assert.deepEqual(outcomes, ['counted']);
+  for (const at of [60_001, 60_002]) source.send('WebcastGiftMessage', { giftId: 5655 }, at);
+  assert.deepEqual(warnings.splice(0), ['Nhận dữ liệu không đọc được từ Euler Stream.']);
   ledger.sessions.endSession(sessionId, { actor: 'test' });
   source.send('WebcastGiftMessage', gift('late'), 60_002);
   assert.deepEqual(warnings, ['Không ghi được quà vào sổ: Phiên thu quà đã kết thúc.']);

@@ -3,7 +3,7 @@ import type { IngestResult } from '../ledger/booking.ts';
 import type { GiftLedger } from '../ledger/gift-ledger.ts';
 import { seldom } from '../seldom.ts';
 import type { Recorder } from './gift-replay.ts';
-import type { GiftSourceStatus, LiveMessage, LiveSource } from './live-source.ts';
+import { type GiftSourceStatus, type LiveMessage, type LiveSource, UNREADABLE } from './live-source.ts';
 
 interface CaptureWiring {
   source: LiveSource;
@@ -34,6 +34,7 @@ export function attachCapture({
   const warn = seldom((error) =>
     onStatus({ state: 'warning', reason: `Không ghi được sự kiện của buổi live: ${errorMessage(error)}` }),
   );
+  const warnUnreadable = seldom(() => onStatus(UNREADABLE));
 
   const record = ({ type, data }: LiveMessage, receivedAt: number) => {
     try {
@@ -54,6 +55,7 @@ export function attachCapture({
       onStatus({ state: 'warning', reason: `Không ghi được quà vào sổ: ${errorMessage(error)}` });
       return;
     }
+    if (result.outcome === 'invalid') warnUnreadable(null, receivedAt);
     onGift(result, data);
   };
 

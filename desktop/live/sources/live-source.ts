@@ -16,6 +16,12 @@ export type GiftSourceStatus =
   /** The source is finished. Any code but 1000 means that the service refused for good. */
   | { state: 'stopped'; code: number; reason: string; terminal: true };
 
+/** Told of a frame that is no message, and of a gift that can't be booked for what it leaves out. */
+export const UNREADABLE: GiftSourceStatus = {
+  state: 'warning',
+  reason: 'Nhận dữ liệu không đọc được từ Euler Stream.',
+};
+
 export interface LiveSourceEvents {
   /** Every message, in order, with the time it was received (milliseconds since the epoch). */
   message: [message: LiveMessage, receivedAt: number];
