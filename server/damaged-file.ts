@@ -10,7 +10,8 @@ export class DamagedFile extends Error {
 
 export function parseDataFile(text: string, file: string): unknown {
   try {
-    return JSON.parse(text);
+    // Older editors on Windows put a byte order mark before what they save.
+    return JSON.parse(text.replace(/^\ufeff/, ''));
   } catch (cause) {
     throw new DamagedFile(file, cause);
   }

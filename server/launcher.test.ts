@@ -57,11 +57,14 @@ test('the banner shows addresses and keys, the same at every start', async (t) =
   assert.ok(token && owner);
   if (process.platform !== 'win32') assert.equal((await stat(join(dataDir, 'connection.json'))).mode & 0o777, 0o600);
 
+  // As an older Notepad saves it.
+  const ownerFile = join(dataDir, 'owner-key.json');
+  await writeFile(ownerFile, `\ufeff${await readFile(ownerFile, 'utf8')}`);
   const again = keys.exec((await launch(t, dataDir)).output);
   assert.deepEqual(again?.slice(1), [token, owner]);
 
   // As a start leaves it that was killed or found the disk full.
-  await writeFile(join(dataDir, 'owner-key.json'), '');
+  await writeFile(ownerFile, '');
   const [, , newOwner] = keys.exec((await launch(t, dataDir)).output) ?? [];
   assert.ok(newOwner && newOwner !== owner);
 
