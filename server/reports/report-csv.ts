@@ -42,9 +42,12 @@ async function toCsv<Row>(columns: Columns<Row>, rows: Iterable<Row>): Promise<s
   return text;
 }
 
-/** Viewers choose their own names: none may become a formula. A number can't, and a spreadsheet has to add it up. */
+/**
+ * Viewers choose their own names: none may become a formula. A number can't, and a spreadsheet has to add it up. Only a
+ * whole one is read alike everywhere: where numbers are written 1.234,5 others become texts, or a thousand times as much.
+ */
 function csvCell(cell: Cell): string {
-  if (typeof cell === 'number') return String(cell);
+  if (typeof cell === 'number') return String(Math.round(cell));
   const text = (cell ?? '').replace(/^[=+\-@\t\r]/, "'$&");
   return /[",\n\r;]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

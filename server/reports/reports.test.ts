@@ -184,12 +184,13 @@ test('days are those of Vietnam, also within a live, and no cell of a download i
   const midnight = START + 30 * 60_000;
   const { gifts, adjustments } = upload();
   for (const [index, at] of [midnight - 1, midnight].entries()) {
-    gifts.push(gift(4 + index, { thu: 1 }, { at, units: 1 + index }));
+    gifts.push(gift(4 + index, { thu: 7, mai: 1 }, { at, units: 1 + index }));
     adjustments.push({ id: 2 + index, roundId: 1, dancerId: 'thu', points: 7 + index, at });
   }
   await put(upload({ gifts, adjustments }));
-  assert.equal((await lines('summary.csv?to=2026-03-01')).at(-2), '__proto__,Thu,1,1,10,20,2,22');
-  assert.deepEqual((await lines('summary.csv?from=2026-03-02')).slice(1), ['__proto__,Thu,1,2,20,40,8,48', '']);
+  assert.equal((await lines('summary.csv?to=2026-03-01')).at(-2), '__proto__,Thu,1,1,9,18,2,20');
+  const second = ['__proto__,Thu,1,2,18,35,8,43', '__proto__,"Mai, ""bé""",1,0,3,5,0,5', ''];
+  assert.deepEqual((await lines('summary.csv?from=2026-03-02')).slice(1), second);
 });
 
 test('the list ends at 2000 sessions and the summary does not; no report sees half an upload', async (t) => {
