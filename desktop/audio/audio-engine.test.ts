@@ -560,10 +560,10 @@ test('sound goes on after the loss of its device, or the MC is told', async () =
   ]);
 });
 
-test("files are decoded to the device's rate, but to 48 kHz at most, and one context alone stays open", async () => {
+test("files are decoded to the device's rate, or to 48 kHz where that is too low or too high, and one context alone stays open", async () => {
   const seen = await browser.page.evaluate(async () => {
     const seen: number[][] = [];
-    for (const deviceRate of [44_100, 48_000, 192_000]) {
+    for (const deviceRate of [16_000, 44_100, 48_000, 192_000]) {
       let open = 0;
       class Device extends OfflineAudioContext {
         constructor({ sampleRate = deviceRate }: AudioContextOptions) {
@@ -581,6 +581,7 @@ test("files are decoded to the device's rate, but to 48 kHz at most, and one con
     return seen;
   });
   assert.deepEqual(seen, [
+    [48_000, 1],
     [44_100, 1],
     [48_000, 1],
     [48_000, 1],

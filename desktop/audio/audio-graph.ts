@@ -27,6 +27,7 @@ interface DeviceChoice {
   setSinkId?(deviceId: string): Promise<void>;
 }
 
+const MIN_SAMPLE_RATE = 44_100;
 const MAX_SAMPLE_RATE = 48_000;
 const SMOOTHING_SEC = 0.025;
 const MUTE_SEC = 0.012;
@@ -205,11 +206,12 @@ export class AudioGraph {
 
 /**
  * At the rate of the output device, so that sound reaches it as it is. But all files are decoded to that rate: at 192 kHz a
- * song takes four times the memory, for nothing that anybody hears.
+ * song takes four times the memory, for nothing that anybody hears, and at the 16 kHz of a headset in a call it stays dull on
+ * every device that is chosen later.
  */
 function openContext(latencyHint: LatencyHint): AudioContext {
   const context = new AudioContext({ latencyHint });
-  if (context.sampleRate <= MAX_SAMPLE_RATE) return context;
+  if (context.sampleRate >= MIN_SAMPLE_RATE && context.sampleRate <= MAX_SAMPLE_RATE) return context;
   void context.close();
   return new AudioContext({ latencyHint, sampleRate: MAX_SAMPLE_RATE });
 }
