@@ -19,16 +19,16 @@ export class ElectronWindow implements ShellWindow {
     // Electron takes `undefined` for false: a window would have no frame, or never show.
     const { resizable = true, frame = true, show = true, alwaysOnTop = false, minWidth = 0, minHeight = 0 } = options;
     const { editMenu } = options;
-    // What lies below the screen can't be reached, and Windows heeds the least height before its own taskbar.
-    const { height: room } = screen.getPrimaryDisplay().workAreaSize;
+    // What lies outside the screen can't be reached, and Windows heeds the least size before its own taskbar.
+    const room = screen.getPrimaryDisplay().workAreaSize;
     this.address = new URL(options.path, ORIGIN).href;
     this.microphone = options.microphone ?? false;
     this.#window = new BrowserWindow({
       title: options.title,
-      width: options.width,
-      height: Math.min(options.height, room),
-      minWidth,
-      minHeight: Math.min(minHeight, room),
+      width: Math.min(options.width, room.width),
+      height: Math.min(options.height, room.height),
+      minWidth: Math.min(minWidth, room.width),
+      minHeight: Math.min(minHeight, room.height),
       resizable,
       maximizable: resizable,
       fullscreenable: resizable,
