@@ -16,7 +16,7 @@ export interface Sender {
 /** Whose widgets a room shows: a PC that merely runs, or tries things, must not take the place of one that is on air. */
 export class OnAir {
   readonly #now: () => number;
-  /** By room the PCs that are on air, and until when each counts unless it collects gifts again. */
+  /** By room the PCs that are on air, and when each has collected gifts last. */
   readonly #rooms = new Map<string, Map<unknown, number>>();
 
   /** `now`: a clock in milliseconds that nobody sets back, or a room would show one PC for as long. */
@@ -28,13 +28,13 @@ export class OnAir {
   admits(roomId: string, { pc, isCollecting, hasSession }: Sender): boolean {
     const now = this.#now();
     // Whoever collects has taken over from a PC that has stopped, whose pause must not outlast the end of the live.
-    const lapsed = isCollecting ? now + PAUSE_MS - SILENCE_MS : now;
-    const onAir = new Map([...(this.#rooms.get(roomId) ?? [])].filter(([, until]) => lapsed < until));
+    const limit = isCollecting ? SILENCE_MS : PAUSE_MS;
+    const onAir = new Map([...(this.#rooms.get(roomId) ?? [])].filter(([, collectedAt]) => now - collectedAt < limit));
     this.#rooms.set(roomId, onAir);
-    if (isCollecting) onAir.set(pc, now + PAUSE_MS);
+    if (isCollecting) onAir.set(pc, now);
     // A pause or a restart leaves the session open. One that was only forgotten, days ago, keeps nobody back.
     else if (!hasSession) onAir.delete(pc);
-    const own = onAir.get(pc) ?? 0;
-    return isCollecting || [...onAir.values()].every((until) => until <= own);
+    const own = onAir.get(pc) ?? Number.NEGATIVE_INFINITY;
+    return isCollecting || [...onAir.values()].every((collectedAt) => collectedAt <= own);
   }
 }
