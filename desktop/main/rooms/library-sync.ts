@@ -77,7 +77,10 @@ export class LibrarySync {
         directory: context.directory,
         importsDirectory: context.importsDirectory,
         syncing: context.sync.inFlight > 0 || context.sync.fetching.size > 0,
-        error: context.sync.error ?? heldBack?.message ?? (isBehind ? ROOM_BEHIND : isReplaced ? ROOM_COMING : null),
+        error:
+          context.sync.error ??
+          (heldBack && errorMessage(heldBack)) ??
+          (isBehind ? ROOM_BEHIND : isReplaced ? ROOM_COMING : null),
       },
     };
   }
