@@ -72,11 +72,6 @@ export const panelExtras: readonly Entry[] = [
   ['Từ khóa', 'Keyword', '关键词'],
   ['Kết thúc bình chọn trước khi bỏ phương án.', 'End the vote before removing an option.', '请先结束投票再移除选项。'],
   ['Bỏ phương án này', 'Remove this option', '移除此选项'],
-  [
-    'Kết quả của lần bình chọn vừa xong sẽ bị xóa.',
-    "The last vote's results will be deleted.",
-    '上一次投票的结果将被清除。',
-  ],
   ['Bắt đầu lại bình chọn?', 'Restart the vote?', '重新开始投票？'],
   ['Bắt đầu lại', 'Restart', '重新开始'],
   [

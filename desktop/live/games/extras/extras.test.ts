@@ -82,15 +82,19 @@ test('a draw takes each gifter of its window once, and the next session starts a
   live.rounds.startRound('phong');
   for (const userId of ['an', 'chi', 'dung']) send(userId, 'tim', 5, 2);
   opened.restart();
+  opened.live.rooms.setRoomConfig('phong', { extras: { luckyDraw: { title: 'Son môi' } } });
   assert.deepEqual([draw(), draw()].sort(), ['chi', 'dung']);
+  opened.live.rooms.setRoomConfig('phong', { extras: { luckyDraw: { title: 'iPhone' } } });
   assert.throws(draw, /Không có người xem nào đủ điều kiện/);
+  opened.restart();
   assert.deepEqual([view().luckyDraw.winners.length, view().luckyDraw.candidates], [3, 4]);
+  assert.equal(view().luckyDraw.title, 'Son môi', 'the next prize is not won yet');
 
   opened.live.capture.endSession('phong');
   assert.throws(draw, /Chưa có phiên thu quà để rút thăm/);
   opened.live.gifts.simulate('phong', { giftId: 'hoa' });
   send('an', 'tim', 10);
-  assert.equal(view().luckyDraw.last, null);
+  assert.deepEqual([view().luckyDraw.last, view().luckyDraw.title], [null, 'iPhone']);
   assert.equal(draw(), 'an');
 });
 
@@ -128,7 +132,15 @@ test('a vote counts a viewer again only after her wait, also across restarts', (
   comment('__proto__', '2');
   opened.live.extras.votingAction('phong', 'end');
   comment('binh', '1');
-  assert.deepEqual([votes(), view().voting.active], [['1 33.3 false', '2 66.7 true'], false]);
+  const { voting } = view();
+  assert.deepEqual([votes(), voting.active], [['1 33.3 false', '2 66.7 true'], false]);
+
+  const options = ['Chi', 'Dung', 'Hoa'].map((label) => ({ label, keyword: label }));
+  opened.live.rooms.setRoomConfig('phong', { extras: { voting: { title: 'Vòng sau', options } } });
+  opened.restart();
+  assert.deepEqual(view().voting, voting, 'the next names have no votes yet');
+  opened.live.extras.votingAction('phong', 'start');
+  assert.deepEqual([view().voting.title, votes()], ['Vòng sau', Array(3).fill('0 0 false')]);
 });
 
 test('test interactions go into a test session alone', (t) => {

@@ -44,15 +44,15 @@ export class Extras {
     const { timer, voting } = this.#state(roomId);
     const received = sessionId ? ledger.boards.giftCounts(sessionId) : new Map();
     const interactions = sessionId ? this.#parts.interactions.interactionsOf(sessionId) : NO_INTERACTIONS;
-    const winners = this.#winners(roomId, sessionId);
+    const draw = this.#draw(roomId, sessionId);
     return {
       timer: timerView(timer, settings.timer, timers.now()),
       giftCounter: giftCounterView(settings.giftCounter, received),
       goal: goalView(settings.goal, received, interactions),
       luckyDraw: {
-        title: settings.luckyDraw.title,
-        winners,
-        last: winners.at(-1) ?? null,
+        title: draw?.title ?? settings.luckyDraw.title,
+        winners: draw?.winners ?? [],
+        last: draw?.last ?? null,
         candidates: sessionId ? ledger.boards.gifters(sessionId, settings.luckyDraw.minDiamonds) : 0,
       },
       voting: votingView(voting, settings.voting),
@@ -81,9 +81,9 @@ export class Extras {
     const settings = this.#settings(roomId).luckyDraw;
     const round = settings.scope === 'round' ? ledger.sessions.lastRound(id) : null;
     const candidates = ledger.boards.viewerRanking(id, { roundId: round?.id, limit: MOST_CANDIDATES });
-    const earlier = this.#winners(roomId, id);
+    const earlier = this.#draw(roomId, id)?.winners ?? [];
     const winner = { ...luckyDraw(settings, candidates, earlier, Math.random), at: timers.now() };
-    this.#save(roomId, { luckyDraw: drawState(id, [...earlier, winner]) });
+    this.#save(roomId, { luckyDraw: drawState(id, [...earlier, winner], settings.title) });
     return winner;
   }
 
@@ -111,7 +111,7 @@ export class Extras {
         return new Vote(now);
       case 'end':
         if (!vote) refuse('Chưa có bình chọn nào.');
-        vote.end(now);
+        vote.end(now, this.#settings(roomId).voting);
         return vote;
       case 'reset':
         return null;
@@ -120,9 +120,9 @@ export class Extras {
     }
   }
 
-  #winners(roomId: string, sessionId: string | null): LuckyWinner[] {
+  #draw(roomId: string, sessionId: string | null): LuckyDrawState | null {
     const draw = this.#state(roomId).luckyDraw;
-    return draw?.sessionId === sessionId ? draw.winners : [];
+    return draw?.sessionId === sessionId ? draw : null;
   }
 
   #settings(roomId: string): ExtrasSettings {

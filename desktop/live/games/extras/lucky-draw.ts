@@ -3,6 +3,7 @@ import type { ViewerRankRow } from '../../../../common/live/ledger-records.ts';
 import type { LuckyWinner } from '../../../../common/live/overlay-state.ts';
 import { isRecord } from '../../../../common/record-checks.ts';
 import { refuse } from '../../checks.ts';
+import { aText, orAbsent } from '../formats/shapes.ts';
 
 const KEPT_WINNERS = 50;
 
@@ -12,6 +13,8 @@ export interface LuckyDrawState {
   /** The first one first. */
   readonly winners: LuckyWinner[];
   readonly last: LuckyWinner | null;
+  /** What the last one has won: the settings may name the next prize. */
+  readonly title?: string;
 }
 
 /** Everybody who may win has the same chance, whatever she sent. `random`: from 0 to below 1. */
@@ -28,14 +31,14 @@ export function luckyDraw(
   return { userId, name: nickname || uniqueId || userId, diamonds };
 }
 
-export function drawState(sessionId: string, winners: readonly LuckyWinner[]): LuckyDrawState {
-  return { sessionId, winners: winners.slice(-KEPT_WINNERS), last: winners.at(-1) ?? null };
+export function drawState(sessionId: string, winners: readonly LuckyWinner[], title?: string): LuckyDrawState {
+  return { sessionId, winners: winners.slice(-KEPT_WINNERS), last: winners.at(-1) ?? null, title };
 }
 
 export function savedDraw(stored: unknown): LuckyDrawState | null {
-  const { sessionId, winners } = isRecord(stored) ? stored : {};
-  return typeof sessionId === 'string' && Array.isArray(winners)
-    ? drawState(sessionId, winners.filter(isWinner))
+  const { sessionId, winners, title } = isRecord(stored) ? stored : {};
+  return typeof sessionId === 'string' && Array.isArray(winners) && orAbsent(aText)(title)
+    ? drawState(sessionId, winners.filter(isWinner), title)
     : null;
 }
 

@@ -2,15 +2,24 @@ import type { ExtrasSettings, VotingOption } from '../../../../common/live/extra
 import type { ExtrasView } from '../../../../common/live/overlay-state.ts';
 import { isRecord } from '../../../../common/record-checks.ts';
 import type { Comment } from '../../session/interactions.ts';
+import { aText, listOf, recordOf } from '../formats/shapes.ts';
 import { percentOf } from './progress.ts';
 
 type VotingSettings = ExtrasSettings['voting'];
+type Ballot = Pick<VotingSettings, 'title' | 'options'>;
+
+const isBallot = recordOf<Ballot>({
+  title: aText,
+  options: listOf(recordOf<VotingOption>({ id: aText, label: aText, keyword: aText })),
+});
 
 /** A vote by keywords in the comments. It is counted in place, so that a comment costs the same however many have voted. */
 export class Vote {
   readonly startedAt: number;
   /** Null while it is open. */
   endedAt: number | null = null;
+  /** What was voted on, once it has ended: the settings may be those of the next vote. */
+  ballot?: Ballot;
   /** By the id of the option. */
   #counts = new Map<string, number>();
   /** User id → when her last vote was counted. */
@@ -22,10 +31,11 @@ export class Vote {
 
   /** Null when the file holds none. */
   static saved(stored: unknown): Vote | null {
-    const { active, startedAt, endedAt, counts, voters } = isRecord(stored) ? stored : {};
+    const { active, startedAt, endedAt, ballot, counts, voters } = isRecord(stored) ? stored : {};
     if (typeof startedAt !== 'number') return null;
     const vote = new Vote(startedAt);
     if (active !== true) vote.endedAt = typeof endedAt === 'number' ? endedAt : startedAt;
+    if (isBallot(ballot)) vote.ballot = ballot;
     vote.#counts = numbersOf(counts);
     vote.#voters = numbersOf(voters);
     return vote;
@@ -51,15 +61,16 @@ export class Vote {
   }
 
   /** It never opens again, so the file need not carry its voters through every later save. */
-  end(now: number): void {
+  end(now: number, { title, options }: Ballot): void {
     this.endedAt = now;
+    this.ballot = { title, options };
     this.#voters.clear();
   }
 
   toJSON() {
-    const { startedAt, endedAt, total } = this;
+    const { startedAt, endedAt, ballot, total } = this;
     const [counts, voters] = [this.#counts, this.#voters].map((map) => Object.fromEntries(map));
-    return { active: endedAt === null, startedAt, endedAt, counts, voters, total };
+    return { active: endedAt === null, startedAt, endedAt, ballot, counts, voters, total };
   }
 }
 
@@ -73,7 +84,8 @@ export function matchVote(options: readonly VotingOption[], comment: string): Vo
   );
 }
 
-export function votingView(vote: Vote | null, { title, options }: VotingSettings): ExtrasView['voting'] {
+export function votingView(vote: Vote | null, settings: VotingSettings): ExtrasView['voting'] {
+  const { title, options } = vote?.ballot ?? settings;
   const total = vote?.total ?? 0;
   const counted = options.map((option) => ({ ...option, votes: vote?.votesOf(option.id) ?? 0 }));
   const most = Math.max(1, ...counted.map(({ votes }) => votes));

@@ -141,15 +141,10 @@ test('a vote keeps its options while it is open, and crowns its leaders when it 
     '[8] Phương án 8 👑1 · 50%',
   ]);
 
-  // Without the first option her crown would pass to the second, who had no vote.
+  // The options of the next vote leave the result alone.
   await removal(0).click();
-  await page.locator('dialog[data-question]').waitFor();
-  await page.keyboard.press('Escape');
-  assert.equal(await page.locator('.vote-options li').count(), 3);
-  await removal(0).click();
-  await panel.confirm();
   await untilStored(({ voting }) => voting.options.length === 2);
-  assert.equal((await panel.snapshot()).extras.voting.total, 0);
+  assert.equal((await panel.snapshot()).extras.voting.options.length, 3);
 });
 
 test('refused options stay in the form and open no vote, until their tab is left', async () => {

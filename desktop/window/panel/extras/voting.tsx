@@ -17,8 +17,10 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
 
   const step = (op: VotingOp) =>
     ctx.run(async (roomId) => {
-      // Votes are counted by an option's place: a removal that isn't saved yet would shift them later.
-      if (op === 'start' && !(await drafts.flush())) return;
+      // Votes are counted by an option's place: a removal that isn't saved yet would shift them later. And a vote that ends
+      // keeps its texts, the last correction too.
+      const isSaved = await drafts.flush();
+      if (op === 'start' && !isSaved) return;
       await ctx.live.extras(roomId, 'voting', { op });
     });
 
@@ -29,17 +31,6 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
       if (!(await confirmDialog(tr('Bắt đầu lại bình chọn?'), question, tr('Bắt đầu lại'), true))) return;
     }
     await step('start');
-  }
-
-  async function removeOption(at: number): Promise<void> {
-    // The result of the last vote is still on air, and its counts would move up to other options.
-    if (ctx.snap().extras.voting.options.some(({ votes }, place) => place >= at && votes > 0)) {
-      const { key } = draft;
-      const question = tr('Kết quả của lần bình chọn vừa xong sẽ bị xóa.');
-      if (!(await confirmDialog(tr('Bỏ phương án này'), question, tr('Xóa'), true))) return;
-      if (!(await step('reset')) || draft.key !== key) return;
-    }
-    draft.set({ options: draft.value.options.toSpliced(at, 1) });
   }
 
   const testField = (key: keyof typeof test) => ({
@@ -68,7 +59,7 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
         >
           <Input {...numberField(draft, 'cooldownSec')} {...TOOL_LIMITS.cooldownSec} />
         </Field>
-        <Options {...draft.choice('options')} isVoteOpen={extras.voting.active} onRemove={removeOption} />
+        <Options {...draft.choice('options')} isVoteOpen={extras.voting.active} />
         <p class="hint">{tr('Người xem bình luận đúng từ khóa (ví dụ 1, 2 hoặc tên phương án) là một phiếu.')}</p>
       </>
     ),
@@ -122,12 +113,10 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
 function Options({
   value: options,
   onChange,
-  onRemove,
   isVoteOpen,
 }: {
   value: VotingOption[];
   onChange(options: VotingOption[]): void;
-  onRemove(at: number): unknown;
   /** Then no option may go: its votes would pass to the next one. */
   isVoteOpen: boolean;
 }) {
@@ -158,7 +147,7 @@ function Options({
                 action="option-remove"
                 title={isVoteOpen ? tr('Kết thúc bình chọn trước khi bỏ phương án.') : tr('Bỏ phương án này')}
                 disabled={isVoteOpen || options.length <= min}
-                onClick={() => onRemove(at)}
+                onClick={() => onChange(options.toSpliced(at, 1))}
               >
                 ✕
               </Button>
