@@ -3,9 +3,12 @@ import type { SoloSettings } from '../../../../../common/live/game-settings.ts';
 import type { ReceivedTimelineEntry } from '../../../ledger/session-boards.ts';
 import { turnScore } from '../turn-rules.ts';
 
+/** The levels, and whether they lead to a final target. */
+export type Ladder = Pick<SoloSettings, 'submode' | 'stages'>;
+
 /** Where a score stands on the ladder of levels. */
 export function progress(
-  { submode, stages }: SoloSettings,
+  { submode, stages }: Ladder,
   score: number,
 ): Pick<SoloView, 'stageIndex' | 'stageName' | 'nextTarget' | 'finalReached'> {
   const stageIndex = stages.findLastIndex(({ target }) => target <= score);

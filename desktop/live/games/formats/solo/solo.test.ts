@@ -67,3 +67,23 @@ test('Fever Time is earned within the base time, and can be started after it', (
   solo.soloFinish(ROOM);
   assert.deepEqual([view().phase, view().fever?.endedAt], ['done', room.timers.now()]);
 });
+
+test('once her time is over she keeps her levels, whatever is set for the next Solo', (t) => {
+  const { room, view } = openSolo(t);
+  const level = () => [view().stageName, view().finalReached, view().nextTarget];
+  room.gift('an', 3);
+  room.set({ solo: { stages: [{ name: 'Top', target: 3 }] } });
+  assert.deepEqual(level(), ['Top', true, null], 'a running one follows the settings');
+  room.timers.pass(121_000);
+  room.set({ solo: { submode: 'free', stages: [{ name: 'Next', target: 100 }] } });
+  room.restart();
+  assert.deepEqual([...level(), view().feverAvailable], ['Top', true, null, true]);
+  room.formats().solo.soloFever(ROOM);
+  room.formats().solo.soloFinish(ROOM);
+  assert.deepEqual(level(), ['Top', true, null]);
+  room.formats().solo.soloStart(ROOM, 'binh');
+  assert.deepEqual(level(), [null, false, 100]);
+  room.formats().solo.soloFinish(ROOM);
+  room.set({ solo: { stages: [{ name: 'Lv1', target: 1 }] } });
+  assert.equal(view().nextTarget, 100, 'ended by the MC');
+});

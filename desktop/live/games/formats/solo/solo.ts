@@ -9,9 +9,9 @@ import { deadlineOf, type LedgerRound, roundPeriod } from '../../../ledger/sessi
 import { type MatchRound, type RoundFormat, toRoundView } from '../../../session/rounds.ts';
 import { dancerTag, type FormatParts, inRoster } from '../format-parts.ts';
 import { type MatchKind, SavedMatch } from '../saved-match.ts';
-import { aNumber, anyOf, aText, orNull, recordOf } from '../shapes.ts';
+import { aNumber, anyOf, aText, listOf, orAbsent, orNull, recordOf } from '../shapes.ts';
 import { performerOf, turnScore } from '../turn-rules.ts';
-import { feverDuration, feverUnlocked, progress } from './solo-rules.ts';
+import { feverDuration, feverUnlocked, type Ladder, progress } from './solo-rules.ts';
 
 interface SoloState {
   sessionId: string;
@@ -19,6 +19,8 @@ interface SoloState {
   phase: SoloView['phase'];
   baseRoundId: number;
   feverRoundId: number | null;
+  /** What she has climbed, once her time is over: the settings may be those of the next Solo. */
+  ladder?: Ladder;
 }
 
 const SOLO: MatchKind<SoloState> = {
@@ -29,6 +31,12 @@ const SOLO: MatchKind<SoloState> = {
     phase: anyOf('base', 'after', 'fever', 'done'),
     baseRoundId: aNumber,
     feverRoundId: orNull(aNumber),
+    ladder: orAbsent(
+      recordOf<Ladder>({
+        submode: anyOf('free', 'stage'),
+        stages: listOf(recordOf<Ladder['stages'][number]>({ name: aText, target: aNumber })),
+      }),
+    ),
   }),
   roundOf: lastRoundOf,
   inRound: ({ phase }) => phase === 'base' || phase === 'fever',
@@ -74,7 +82,7 @@ export class Solo implements RoundFormat {
   soloFinish(roomId: string): void {
     const state = this.#match.of(roomId) ?? refuse('Chưa có Solo.');
     this.#parts.rounds.stopRound(state.sessionId, lastRoundOf(state));
-    this.#match.save(roomId, { ...state, phase: 'done' });
+    this.#saveOver(roomId, state, 'done');
   }
 
   soloClose(roomId: string): void {
@@ -89,7 +97,8 @@ export class Solo implements RoundFormat {
     const baseRound = state && ledger.sessions.round(sessionId, state.baseRoundId);
     if (!state || !baseRound) return null;
     const { phase, performer } = state;
-    const { submode, stages, feverEnabled } = config.solo;
+    const settings = { ...config.solo, ...state.ladder };
+    const { submode, stages, feverEnabled } = settings;
     const received = ledger.boards.receivedTimelines(sessionId);
     const baseEvents = received(baseRound, performer);
     const baseEnd = baseRound.endedAt ?? Math.min(timers.now(), roundPeriod(baseRound)[1]);
@@ -114,8 +123,8 @@ export class Solo implements RoundFormat {
       base,
       fever,
       total,
-      ...progress(config.solo, total),
-      feverAvailable: (phase === 'base' || phase === 'after') && feverUnlocked(config.solo, baseEvents, baseEnd),
+      ...progress(settings, total),
+      feverAvailable: (phase === 'base' || phase === 'after') && feverUnlocked(settings, baseEvents, baseEnd),
     };
   }
 
@@ -140,7 +149,12 @@ export class Solo implements RoundFormat {
 
   roundEnded({ roomId, sessionId }: MatchRound): void {
     const state = this.#match.of(roomId, sessionId);
-    if (state) this.#match.save(roomId, { ...state, phase: state.phase === 'base' ? 'after' : 'done' });
+    if (state) this.#saveOver(roomId, state, state.phase === 'base' ? 'after' : 'done');
+  }
+
+  #saveOver(roomId: string, state: SoloState, phase: 'after' | 'done'): void {
+    const { submode, stages } = this.#parts.rooms.roomConfig(roomId).solo;
+    this.#match.save(roomId, { ...state, phase, ladder: state.ladder ?? { submode, stages } });
   }
 }
 
