@@ -23,7 +23,8 @@ export function ranking(turns: readonly Turn[], how: TudoSettings['rank']): Row[
     .map((sum) => ({ id: sum.id, score: sum[score], total: sum.total, best: sum.best, turns: sum.turns }));
 }
 
-/** After the last one, or one who is not in it, the order begins again. */
-export function nextInOrder(order: readonly string[], last: string): string | null {
-  return order[order.indexOf(last) + 1] ?? order[0] ?? null;
+/** Goes on from the latest performer who is still in the order. After its last one, or without any, it begins again. */
+export function nextInOrder(order: readonly string[], turns: readonly Pick<Turn, 'performer'>[]): string | null {
+  const latest = turns.map(({ performer }) => order.indexOf(performer)).findLast((place) => place >= 0) ?? -1;
+  return order[latest + 1] ?? order[0] ?? null;
 }

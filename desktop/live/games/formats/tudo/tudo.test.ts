@@ -64,4 +64,7 @@ test('without a target she chases the one above her; of equal scores the earlier
   assert.deepEqual([board(), view().turn?.number, view().next?.id], [['binh 7', 'an 6', 'chi 6'], 5, 'dung']);
   room.set({ tudo: { rank: 'best' } });
   assert.deepEqual(board(), ['binh 7', 'chi 5', 'an 5']);
+
+  room.set({ roster: ['an', 'binh', 'dung'].map((id) => ({ id, name: id })) });
+  assert.equal(view().next?.id, 'binh', 'who has just performed is on a break: on from the one before her');
 });

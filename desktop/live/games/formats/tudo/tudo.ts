@@ -91,7 +91,7 @@ export class Tudo implements RoundFormat {
     const turn = turns[shown];
     const onReach = rounds[shown]?.config.onReach === 'stop' ? 'stop' : 'continue';
     const lineUp = order.length > 0 ? order.filter(inRoster(config)) : config.roster.map(({ id }) => id);
-    const next = nextInOrder(lineUp, performer);
+    const next = nextInOrder(lineUp, turns);
     return {
       phase,
       turns: turns.length,
