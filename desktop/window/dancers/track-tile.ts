@@ -1,7 +1,7 @@
 import { isChord } from '../../../common/room/dancers.ts';
 import type { Dancer, DancerTrack } from '../../../common/room/room.ts';
 import { tr } from '../../../common/texts/i18n.ts';
-import { searchable } from '../kit/searchable.ts';
+import { holds } from '../kit/searchable.ts';
 import { soundTile } from '../tiles/tile.ts';
 
 /** The tile of a track in a Dancer's list or, solid and with a slot, on a shared board. */
@@ -34,5 +34,5 @@ function chordHint(chord: string): string {
 
 /** Whether a search finds a track; her name finds all of a Dancer's. `search` is as `searchable` writes it. */
 export function isFound(search: string, { name }: Pick<Dancer, 'name'>, { label, shortcut }: DancerTrack): boolean {
-  return search === '' || searchable(`${name} ${label} ${shortcut}`).includes(search);
+  return search === '' || holds(`${name} ${label} ${shortcut}`, search);
 }

@@ -6,7 +6,7 @@ import type { TrackEditorTarget } from '../editor/target.ts';
 import { busyWhile } from '../kit/controls.ts';
 import { el, empty, icon, setText } from '../kit/elements.ts';
 import { createLongList } from '../kit/long-list.ts';
-import { searchable } from '../kit/searchable.ts';
+import { holds, searchable } from '../kit/searchable.ts';
 import { createWatch } from '../kit/watch.ts';
 import type { GiftCueDriver } from '../playback/gift-cue-driver.ts';
 import type { Playlist } from '../playback/playlist.ts';
@@ -100,7 +100,7 @@ export function createLibraryPage(desk: Desk, links: LibraryLinks): Area {
     if (!isOtherChoice(assets, text, source.value)) return;
     const found = assets.filter(
       ({ name, local = false }) =>
-        searchable(name).includes(text) && (source.value === 'all' || local === (source.value === 'local')),
+        holds(name, text) && (source.value === 'all' || local === (source.value === 'local')),
     );
     show(found);
     if (found.length > 0) return;

@@ -4,7 +4,7 @@ import { moveAlongTabs, setSelected } from '../kit/controls.ts';
 import { drawList } from '../kit/draw-list.ts';
 import { carriesFiles, droppedFiles, listenToDrops } from '../kit/drops.ts';
 import { btn, el, icon, setName } from '../kit/elements.ts';
-import { searchable } from '../kit/searchable.ts';
+import { holds } from '../kit/searchable.ts';
 import { MAX_SLOTS } from '../model/pad-layout.ts';
 import { emptyTile, listenToTiles, soundTile } from '../tiles/tile.ts';
 
@@ -70,8 +70,8 @@ export class PadBoard {
   search(text: string): void {
     this.#search = text;
     for (const tile of this.#grid.children) {
-      const label = searchable(tile.querySelector('.name')?.textContent ?? '');
-      tile.classList.toggle('dimmed', text !== '' && !label.includes(text));
+      const label = tile.querySelector('.name')?.textContent ?? '';
+      tile.classList.toggle('dimmed', text !== '' && !holds(label, text));
     }
   }
 
