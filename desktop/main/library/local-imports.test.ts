@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
+import type { AssetCategory } from '../../../common/room/library.ts';
 import { makeRoom } from '../../../common/room/room-rules.ts';
 import { makeTone } from '../sample-library.ts';
 import type { OverlayRoom } from './import-index.ts';
@@ -57,6 +58,32 @@ test('imported files outlive their sources and a restart', async (t) => {
     },
   );
   assert.deepEqual(Buffer.from((await later.readAsset(first.id)) ?? []), beep);
+});
+
+test('an effect that is here already is that one; a song of the playlist never is', async (t) => {
+  const { rootDir, file, open } = await setUp(t);
+  const imports = open();
+  const source = await file('a.wav');
+  const add = async (path: string, ...how: [AssetCategory?, (() => boolean)?]) =>
+    (await imports.importFiles([path], ...how)).assets[0]?.id ?? '';
+  const first = await add(source);
+  await imports.keepSharedId(first, 'o-may-chu');
+  assert.equal(await add(source), first);
+  const others = [
+    await add(source, 'effect', () => false),
+    await add(source, 'music'),
+    await add(source, 'music'),
+    await add(await file('b.wav')),
+    await add(await file('a.wav', makeTone([220], 0.01))),
+  ];
+  assert.equal(new Set([first, ...others]).size, 6);
+  assert.equal((await readdir(join(rootDir, 'assets'))).length, 6, 'no copy is left over');
+
+  const [twin = '', song = ''] = others;
+  assert.deepEqual([await imports.sharedIds(twin), await imports.sharedIds(song)], [['o-may-chu'], []]);
+  await writeFile(join(rootDir, 'assets', `${first}.audio`), 'damaged');
+  await file('a.wav');
+  assert.equal((await open().importFiles([source])).assets[0]?.id, twin);
 });
 
 test('each file fails on its own, with its reason, and leaves nothing behind', async (t) => {

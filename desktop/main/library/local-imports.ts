@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
@@ -46,18 +47,23 @@ export class LocalImports {
     return this.#setAside;
   }
 
-  /** Copies files, given by their absolute paths, into the store. A file that fails doesn't stop the others. */
-  async importFiles(paths: readonly unknown[], category: AssetCategory = 'effect'): Promise<ImportResult> {
+  /**
+   * Copies files, given by their absolute paths, into the store. A file that fails doesn't stop the others. An effect that
+   * is here already is answered as it is, unless `mayUse` refuses its id.
+   */
+  async importFiles(
+    paths: readonly unknown[],
+    category: AssetCategory = 'effect',
+    mayUse: (id: string) => boolean = () => true,
+  ): Promise<ImportResult> {
     if (!Array.isArray(paths) || paths.length > 500) throw new Error('Chọn tối đa 500 tệp mỗi lần nhập.');
     validCategory(category);
     await this.#load();
     const result: ImportResult = { assets: [], errors: [] };
     for (const path of paths) {
       try {
-        this.#assertRoom();
-        const imported = await copyAudio(path, category, join(this.#rootDir, 'assets'));
-        await this.#writes.run(() => this.#add(imported));
-        result.assets.push(imported.asset);
+        const copy = await copyAudio(path, category, join(this.#rootDir, 'assets'));
+        result.assets.push(await this.#writes.run(() => this.#add(copy, mayUse)));
       } catch (error) {
         const name = typeof path === 'string' ? basename(path) : '(đường dẫn không hợp lệ)';
         result.errors.push({ name, error: errorMessage(error) });
@@ -88,9 +94,11 @@ export class LocalImports {
     return digest === record.sha256 ? digest : null;
   }
 
-  /** The server's id of an imported file, if it was ever sent there. */
-  async sharedId(id: string): Promise<string | undefined> {
-    return (await this.#find(id))?.sharedId;
+  /** What the server has called an imported file whenever it was sent there. */
+  async sharedIds(id: string): Promise<string[]> {
+    const file = await this.#find(id);
+    const same = file ? this.#index.assets.filter((other) => other === file || isSameEffect(other, file)) : [];
+    return same.flatMap(({ sharedId }) => sharedId ?? []);
   }
 
   async keepSharedId(id: string, sharedId: string): Promise<void> {
@@ -152,13 +160,23 @@ export class LocalImports {
     return this.#index.assets.find(({ asset }) => asset.id === id);
   }
 
-  #assertRoom(): void {
-    if (this.#index.assets.length >= MAX_IMPORTS) throw new Error('Thư viện đã có 10.000 tệp.');
+  /** Answers the sound that stands for the copy from now on. */
+  async #add(copy: ImportedAudio, mayUse: (id: string) => boolean): Promise<Asset> {
+    const { assets } = this.#index;
+    const isFull = assets.length >= MAX_IMPORTS;
+    const known = await this.#findIntact(assets.filter((other) => isSameEffect(other, copy) && mayUse(other.asset.id)));
+    // One that a virus scanner holds stays, and is in nobody's way.
+    if (known || isFull) await rm(this.#assetPath(copy.asset.id), { force: true }).catch(() => {});
+    if (known) return known.asset;
+    if (isFull) throw new Error('Thư viện đã có 10.000 tệp.');
+    await this.#commit({ ...this.#index, assets: [...assets, copy] });
+    return copy.asset;
   }
 
-  async #add(imported: ImportedAudio): Promise<void> {
-    this.#assertRoom();
-    await this.#commit({ ...this.#index, assets: [...this.#index.assets, imported] });
+  /** Whoever imports a file anew may do so because its copy is damaged. */
+  async #findIntact(files: readonly ImportedAudio[]): Promise<ImportedAudio | undefined> {
+    for (const file of files) if (await this.assetDigest(file.asset.id)) return file;
+    return undefined;
   }
 
   async #commit(index: ImportIndex): Promise<void> {
@@ -188,4 +206,13 @@ export class LocalImports {
       this.#setAside = aside;
     }
   }
+}
+
+/**
+ * Whether two effects are one sound: each pad and each list keeps its own name, trim and level. Those of a song in the
+ * playlist are kept by the song's id, so music is never the same.
+ */
+function isSameEffect({ asset, sha256 }: ImportedAudio, other: ImportedAudio): boolean {
+  const areEffects = asset.category === 'effect' && other.asset.category === 'effect';
+  return areEffects && sha256 === other.sha256 && asset.name === other.asset.name;
 }

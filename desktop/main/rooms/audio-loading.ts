@@ -14,6 +14,7 @@ import {
   assertAssetVisible,
   assertRoomOpen,
   assertSelectedRoomOpen,
+  assetVisibility,
   findIn,
   isImported,
   LEFT_MEANWHILE,
@@ -90,7 +91,10 @@ export class AudioLoading {
       paths.every((path) => typeof path === 'string' && isAbsolute(path));
     if (!isValid) throw new Error('Chọn tối đa 500 tệp âm thanh hợp lệ.');
     await assertSelectedRoomOpen(context);
-    const result = await context.imports.importFiles(paths, kind);
+    const library = await readLibrary(context);
+    // A sound that only a locked room uses can't be put into this one.
+    const mayUse = library ? assetVisibility(context, library) : undefined;
+    const result = await context.imports.importFiles(paths, kind, mayUse);
     this.#connections.assertCurrent(context);
     await this.#sync.notify(context);
     return result;

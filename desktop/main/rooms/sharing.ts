@@ -190,8 +190,8 @@ export class Sharing {
     };
     const record = await assertVisible();
     if (!record) throw new Error('Không tìm thấy âm thanh cục bộ.');
-    const sharedId = await context.imports.sharedId(id);
-    const sent = state.assets.find((asset) => asset.id === sharedId);
+    const sharedIds = await context.imports.sharedIds(id);
+    const sent = state.assets.find((asset) => sharedIds.includes(asset.id));
     if (sent && (await isKept(context, sent))) {
       context.sharedAssets.set(id, sent);
       return sent;
