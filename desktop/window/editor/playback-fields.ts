@@ -1,6 +1,6 @@
 import { byId } from '../../../common/page/by-id.ts';
 import type { PlaybackSettings } from '../../../common/room/room.ts';
-import { setSlider } from '../kit/controls.ts';
+import { setSlider, wholeOf } from '../kit/controls.ts';
 import type { DraftEntries, Trim } from './track-draft.ts';
 
 const FADE_MS = 300;
@@ -73,7 +73,7 @@ export class PlaybackFields {
     return {
       volume: this.#volume.value / 100,
       playbackRate: this.#rate.value,
-      fadeInMs: this.#fadeBox.checked ? this.#fadeMs.valueAsNumber : 0,
+      fadeInMs: this.#fadeBox.checked ? wholeOf(this.#fadeMs.value) : 0,
       trim: this.trim,
     };
   }

@@ -152,5 +152,13 @@ export function bounds([min, max]: readonly [min: number, max: number]) {
 
 /** The whole number in a number field; an empty one holds 0. */
 export function wholeOf(text: string): number {
-  return Math.round(Number(text));
+  return Math.round(numberOf(text));
+}
+
+/**
+ * What stands in a field for whole numbers, before it is rounded. Vietnamese writes a thousand as 1.000, and of 1.000.000
+ * the browser leaves 1.000000.
+ */
+export function numberOf(text: string): number {
+  return Number(/^-?[1-9]\d{0,2}\.(\d{3})+$/.test(text) ? text.replace('.', '') : text);
 }

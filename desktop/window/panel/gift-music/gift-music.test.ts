@@ -21,6 +21,9 @@ test('a typed figure is brought into its range', () => {
     ['cutAfterSec', '20', 15],
     ['cutAfterSec', '-2', 0],
     ['cutAfterSec', '2.6', 3],
+    ['mid', '12.500', 12_500],
+    // What the browser leaves of 1.000.000.
+    ['top', '1.000000', 1_000_000],
     ['bigMin', '0', 500],
     ['mid', '', 5000],
     ['mid', '-7', 1],

@@ -1,6 +1,7 @@
 import { clamp } from '../../../../common/clamp.ts';
 import { GIFT_MUSIC_DEFAULTS, GIFT_MUSIC_MAX, type GiftMusicSettings } from '../../../../common/live/gift-music.ts';
 import { getLocale, tr } from '../../../../common/texts/i18n.ts';
+import { wholeOf } from '../../kit/controls.ts';
 
 /** The prices at which the levels of big gifts begin, lowest first. */
 export const LEVELS = ['bigMin', 'mid', 'top'] as const;
@@ -21,7 +22,7 @@ export const FIGURE_RANGES: Readonly<Record<Figure, readonly [min: number, max: 
 export function readFigure(figure: Figure, text: string): number {
   const [min, max] = FIGURE_RANGES[figure];
   const ifEmpty = min > 0 ? GIFT_MUSIC_DEFAULTS[figure] : 0;
-  return clamp(Math.round(Number(text) || ifEmpty), min, max);
+  return clamp(wholeOf(text) || ifEmpty, min, max);
 }
 
 /** Levels that don't rise are left for the live side to refuse: only the MC knows which of them she meant. */

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button, Field, Input, Select } from '../../kit/control-views.tsx';
+import { wholeOf } from '../../kit/controls.ts';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import { num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
@@ -17,7 +18,7 @@ function Adjust({ ctx, first, close }: { ctx: LivePageContext; first: string; cl
   const [reason, setReason] = useState('');
   const [isBusy, setBusy] = useState(false);
   const adjust = async (sign: 1 | -1) => {
-    const points = Math.round(Number(amount));
+    const points = wholeOf(amount);
     if (!(points > 0)) return ctx.toast('Nhập số điểm lớn hơn 0.', true);
     const values = [num(points), ctx.dancerName(dancerId)];
     const notice = sign > 0 ? tr('Đã cộng {0} điểm cho {1}.', values) : tr('Đã trừ {0} điểm của {1}.', values);

@@ -2,7 +2,7 @@ import type { DancerTag, DuelView, MultipkView, SoloView, TudoView } from '../..
 import type { GameFormat } from '../../../../common/live/game-settings.ts';
 import type { PresetMode } from '../../../../common/live/presets.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
-import type { Options } from '../../kit/controls.ts';
+import { type Options, wholeOf } from '../../kit/controls.ts';
 import { clock, mmss, num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
 import type { SessionSnapshot, Snapshot } from '../live-feed.ts';
@@ -253,7 +253,7 @@ function duelPair(stage: Stage, { duel, config }: SessionSnapshot): RowItem[] {
 
 function reviveRow(stage: Stage, { bout, defender }: DuelView): RowItem[] {
   const typed = entry(stage, 'duel-revive-votes', String(bout), tr('Phiếu cần để hồi sinh'));
-  const votes = Math.round(Number(typed.value));
+  const votes = wholeOf(typed.value);
   const revive = button(
     stage,
     'duel-revive',

@@ -2,6 +2,7 @@ import { type ReplaySpeed, SIM_FIELDS, SPEEDS, type TestRunOptions } from '../..
 import { quietly } from '../../../../common/quietly.ts';
 import { isRecord, isWhole } from '../../../../common/record-checks.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
+import { numberOf } from '../../kit/controls.ts';
 import type { Snapshot } from '../live-feed.ts';
 
 const STORAGE_KEY = 'live-test-run';
@@ -71,7 +72,8 @@ function readStored(): Record<string, unknown> {
 /** Reads what was typed; raises the sentence for the MC, translated. */
 export function checkFigures(typed: Readonly<Record<SimKey, string | number>>): Record<SimKey, number> {
   const figures = eachFigure(({ key, label, min, max }) => {
-    const figure = String(typed[key]).trim() === '' ? null : Number(typed[key]);
+    const text = String(typed[key]);
+    const figure = text.trim() === '' ? null : numberOf(text);
     if (!isWhole(figure, min, max)) throw new Error(tr('{0}: nhập số nguyên từ {1} đến {2}.', [tr(label), min, max]));
     return figure;
   });
