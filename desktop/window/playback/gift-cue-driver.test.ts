@@ -110,6 +110,30 @@ test("a big gift's sound gives up after three minutes", async () => {
   assert.match(started.at(-1) ?? '', /^long 168/);
 });
 
+test('a repetition cuts off no pad that the MC plays beside it, and is one, whatever the pad plays', async () => {
+  const repeatBeside = (pad: string) =>
+    run(async (padId) => {
+      const stage = await page.GiftStage.open({ overlap: true });
+      const sounding: number[] = [];
+      stage.gift('an', { diamondsEach: 500 });
+      await stage.until(1);
+      void stage.play(padId);
+      for (const sec of [2.5, 3.5, 4.5, 5.5, 6.5]) {
+        await stage.until(sec);
+        sounding.push(stage.engine.status.activeEffects);
+      }
+      return { started: stage.started, sounding };
+    }, pad);
+  assert.deepEqual(await repeatBeside('beside'), {
+    started: ['big 0', 'an-song 1', 'big 2', 'big 4', 'big 6'],
+    sounding: [2, 2, 2, 2, 2],
+  });
+  assert.deepEqual(await repeatBeside('same'), {
+    started: ['big 0', 'big 1', 'big 3', 'big 5'],
+    sounding: [1, 1, 1, 1, 1],
+  });
+});
+
 test("no timer ends the MC's pause", async () => {
   const started = await run(async () => {
     const stage = await page.GiftStage.open({ music: { cutAfterSec: 2, cutPadId: 'long' } });

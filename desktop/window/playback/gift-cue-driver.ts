@@ -129,7 +129,8 @@ export function createGiftCueDriver(
     const { phase, full, hold } = giftMusic.state();
     if (phase === 'idle' || assetId !== giftAsset) return;
     if (hold && bigPad && heard.now - bigSince < BIG_LOOP_MAX_MS) {
-      void startSound(bigPad);
+      // A pad of the MC may play the same file: the end of the last one repeats it.
+      if (engine.effectSecondsLeft(assetId) === undefined) void startSound(bigPad, { exclusive: false });
       return;
     }
     cutTimer.cancel();
@@ -315,10 +316,10 @@ export function createGiftCueDriver(
     void startSound(pad);
   }
 
-  /** One that can't start counts as played, too. */
-  async function startSound(pad: SoundPad): Promise<void> {
+  /** One that can't start counts as played, too. `exclusive`: in place of all other effects. */
+  async function startSound(pad: SoundPad, { exclusive = hasEffect() } = {}): Promise<void> {
     const token = giftToken;
-    const options = { ...giftPlaybackOptions(pad), exclusive: hasEffect(), outlastsPause: true };
+    const options = { ...giftPlaybackOptions(pad), exclusive, outlastsPause: true };
     const started = await fx(pad.assetId, options);
     if (!started && token === giftToken) giftAct(giftMusic.ended());
   }

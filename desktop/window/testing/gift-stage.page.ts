@@ -59,6 +59,8 @@ function testRoom(): ShownRoom {
         testPad(sound, sound, slot, { assetId: sound, categoryId: GIFT_CATEGORY_ID }),
       ),
       testPad('pad', 'pad', 0, { assetId: 'pad' }),
+      testPad('beside', 'beside', 1, { assetId: 'an-song' }),
+      testPad('same', 'same', 2, { assetId: 'big' }),
     ],
   };
 }
