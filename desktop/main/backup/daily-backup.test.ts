@@ -223,12 +223,18 @@ test('beside a damaged ledger the rest is backed up, and the next start sets the
   assert.ok(next.setAside);
 });
 
-test('the MC backs up the running app, gifts and rooms included', async (t) => {
+test('the running app is backed up when a live ends, and when the MC asks, gifts and rooms included', async (t) => {
   const profile = await makeFolder(t);
   const app = await launchApp(profile);
   t.after(() => app.process.kill('SIGKILL'));
-  await app.page.evaluate(() => studio.getState());
-  assert.equal((await app.page.evaluate(() => studio.live.backup())).last, null);
+  const status = () => app.page.evaluate(() => studio.live.backup());
+  assert.equal((await status()).last, null);
+  await app.page.evaluate(async () => {
+    const roomId = (await studio.getState()).rooms[0]?.id ?? '';
+    await studio.live.simulate(roomId, '5655', []);
+    await studio.live.end(roomId);
+  });
+  await t.waitFor(async () => assert.ok((await status()).today), { timeout: 30_000 });
   const { dir, last, today } = await app.page.evaluate(() => studio.live.backup('run'));
   assert.deepEqual([dir, today], [join(profile, 'sao-luu'), true]);
   const files = await filesOf(join(dir, last?.day ?? ''));

@@ -1,13 +1,12 @@
 import type { LiveService } from '../../live/live-service.ts';
 
-/** A paused or lost live may go on for so long. One that was never ended must not keep the PC without backups. */
-const PAUSE_MS = 6 * 3_600_000;
+/** A live that was lost may come back for so long. After its end a capture goes on looking for it. */
+const LOST_MS = 10 * 60_000;
 
-/** Whether a real live is being captured, or was not long ago. After its end a capture goes on looking for it. */
+/** Whether this PC collects a real live, which a backup could disturb. A paused session, or a forgotten one, it can't. */
 export function isOnAir({ capture, ledger }: Pick<LiveService, 'capture' | 'ledger'>, now: number): boolean {
-  if (capture.status().state === 'connected') return true;
-  return ledger.sessions
-    .openSessions()
-    .filter(({ simulated }) => !simulated)
-    .some(({ id, startedAt }) => Math.abs(now - (ledger.records.lastGiftAt(id) ?? startedAt)) < PAUSE_MS);
+  const { state, roomId } = capture.status();
+  if (state === 'connected') return true;
+  const session = roomId === null ? null : ledger.sessions.openSessionOf(roomId);
+  return session !== null && Math.abs(now - (ledger.records.lastGiftAt(session.id) ?? session.startedAt)) < LOST_MS;
 }

@@ -125,6 +125,12 @@ export async function startLiveSide({
   return {
     operations: {
       ...operations,
+      async end(id) {
+        const roomId = await operations.end(id);
+        // An MC who begins her live at once and closes the app soon after it would never get one. The status tells a failure.
+        backup.run().catch(() => {});
+        return roomId;
+      },
       ...extras,
       ...formatOperations(live.formats, liveTarget),
       ...packOperations({ live, pickFiles, pickFolder }),
