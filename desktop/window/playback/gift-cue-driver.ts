@@ -155,7 +155,6 @@ export function createGiftCueDriver(
     }
     waiting.push(cue);
     letGiftsIn();
-    renderGiftQueue();
   }
 
   /** Tells the MC of a big gift, which waits for the song that he picks. */
@@ -171,7 +170,6 @@ export function createGiftCueDriver(
 
   /** The gate between gifts and rules. It is shut during the MC's pause, which nothing that a gift starts may end. */
   function letGiftsIn(): void {
-    if (isPaused()) return;
     while (!isPaused()) {
       const cue = waiting.shift();
       if (!cue) break;
@@ -474,7 +472,9 @@ export function createGiftCueDriver(
       const isOver = giftMusic.state().phase !== 'idle' || (waiting.length > 0 && !effectsPaused);
       if (fxSelf === 0 && effectState === 'stopped' && isOver) forgetGifts();
       // Not in the middle of the engine's report, which others have yet to hear.
-      if (waiting.length > 0) queueMicrotask(() => act(letGiftsIn));
+      queueMicrotask(() => {
+        if (waiting.length > 0 && !isPaused()) void act(letGiftsIn);
+      });
     },
     hear: (event) => {
       if (event.kind !== 'gift' || event.roomId !== state.openRoom()?.id || !autoplay()) return;
