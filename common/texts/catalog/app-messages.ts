@@ -58,6 +58,11 @@ export const appMessages: readonly Entry[] = [
   ['Cấu hình thu quà không hợp lệ.', 'Invalid gift collection settings.', '礼物接收设置无效。'],
   ['Phiên không hợp lệ.', 'Invalid session.', '场次无效。'],
   [
+    'Ổ đĩa còn dưới 3 GB. Khi đầy, quà sẽ không được tính: hãy chuyển các bản ghi live cũ trong {0} sang ổ khác.',
+    'The disk has less than 3 GB left. Once it is full, gifts will not count: move the old live recordings in {0} to another disk.',
+    '磁盘剩余空间不足 3 GB。磁盘写满后礼物将不会计入：请将 {0} 中旧的直播记录移到其他磁盘。',
+  ],
+  [
     'Sổ quà {0} bị hỏng. Hãy mở lại ứng dụng để ghi quà vào sổ mới. Bản sao lưu nằm trong thư mục sao-luu.',
     'The gift ledger {0} is damaged. Open the app again to record gifts in a new one. The backups are in the folder sao-luu.',
     '礼物账本 {0} 已损坏。请重新打开应用，礼物将记入新账本。备份位于 sao-luu 文件夹。',

@@ -29,7 +29,7 @@ export interface LiveOperationParts {
   language: Language;
   saveFile: ShellWindow['saveFile'];
   documentsDir: string;
-  /** What this PC has lost, in sentences for the MC. */
+  /** What this PC has lost or is about to lose, in sentences for the MC. */
   losses: () => readonly string[];
 }
 

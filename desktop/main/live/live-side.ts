@@ -16,7 +16,7 @@ import { assertNamedRoomOpen, assertSelectedRoomOpen } from '../rooms/library-vi
 import { extrasOperations } from './extras-operations.ts';
 import { formatOperations } from './format-operations.ts';
 import { giftListLanguage, liveOperations } from './live-operations.ts';
-import { losses } from './losses.ts';
+import { fullDisk, losses } from './losses.ts';
 import { packOperations } from './pack-operations.ts';
 import { publicLinks, publicWidgetOperations, startCloudUplink } from './public-widgets.ts';
 import { Uplinks } from './uplinks.ts';
@@ -101,6 +101,7 @@ export async function startLiveSide({
     saveFile,
     documentsDir,
     losses: () => [
+      ...fullDisk(join(profileDir, 'live', 'events')),
       ...live.ledger.faults(),
       ...losses(
         {

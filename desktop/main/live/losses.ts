@@ -1,3 +1,9 @@
+import { statfsSync } from 'node:fs';
+import { quietly } from '../../../common/quietly.ts';
+
+/** Some four evenings of recordings. */
+const LEAST_FREE_BYTES = 3 * 1024 ** 3;
+
 /** Where the files lie now that were damaged at this start; undefined for those that were whole. */
 export interface DamagedFiles {
   /** These two stay in their place. */
@@ -30,4 +36,16 @@ export function losses(
     reports && `Dữ liệu thống kê của PC bị hỏng và được cất ở ${reports}. Bản sao lưu nằm trong ${backups}.`,
   ];
   return sentences.filter((sentence) => sentence !== undefined);
+}
+
+/**
+ * What the MC is told while the disk of the recordings fills up: a gift that can't be recorded isn't counted. Always in the
+ * same words, since others would be news to her each time.
+ */
+export function fullDisk(recordings: string): string[] {
+  const disk = quietly(() => statfsSync(recordings));
+  if (!disk || disk.bavail * disk.bsize >= LEAST_FREE_BYTES) return [];
+  return [
+    `Ổ đĩa còn dưới 3 GB. Khi đầy, quà sẽ không được tính: hãy chuyển các bản ghi live cũ trong ${recordings} sang ổ khác.`,
+  ];
 }
