@@ -98,6 +98,9 @@ export interface TeamSettings {
   pkBar: boolean;
 }
 
+/** Who plays for whom. */
+export type TeamSheet = Pick<TeamSettings, 'list' | 'assign'>;
+
 export const TEAM_COLORS: readonly string[] = ['#e53950', '#2989ed', '#2fb36b', '#f2a516'];
 
 /** How many columns a block may have, with so many teams side by side. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { TeamSheet } from '../../../common/live/sticker-board.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { isLedgerId } from '../checks.ts';
 import { checkActor, refuseInput, refuseState } from './checks.ts';
@@ -40,6 +41,8 @@ export interface RoundConfig {
   contestantId?: string;
   contestantName?: string;
   pointsId?: string;
+  /** Of a plain round that was played in teams, from its end on. */
+  teams?: TeamSheet;
 }
 
 export interface LedgerRound {
@@ -226,13 +229,17 @@ export class LedgerSessions {
     });
   }
 
-  endRound(roundId: number, { actor, at = this.#store.now() }: Change): void {
+  endRound(roundId: number, { actor, at = this.#store.now(), teams }: Change & Pick<RoundConfig, 'teams'>): void {
     checkActor(actor);
     this.#store.tx(() => {
       const round = this.#store.one<RoundRow>(ROUND, roundId);
       if (round?.endedAt !== null) refuseState('Vòng chơi không còn mở.');
       if (!Number.isSafeInteger(at) || at < round.startedAt) refuseInput('Thời điểm kết thúc vòng không hợp lệ.');
-      this.#store.sql('UPDATE rounds SET ended_at = ? WHERE id = ?').run(at, roundId);
+      // One that was continued may have others from before.
+      const config = { ...parseConfig(round.config), teams };
+      this.#store
+        .sql('UPDATE rounds SET ended_at = ?, config = ? WHERE id = ?')
+        .run(at, JSON.stringify(config), roundId);
       this.#store.audit(actor, 'round.end', roundId, undefined, undefined, at);
       this.#store.announceChange(round.sessionId);
     });

@@ -2,6 +2,7 @@ import { GAME_FORMATS, type GameFormat } from '../../../common/live/game-setting
 import type { OutsideRoundView } from '../../../common/live/live.ts';
 import type { RoundView } from '../../../common/live/overlay-state.ts';
 import { gameOf, type RoundMode } from '../../../common/live/round-modes.ts';
+import type { TeamSheet } from '../../../common/live/sticker-board.ts';
 import { isWhole } from '../../../common/record-checks.ts';
 import { refuse, whole } from '../checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
@@ -192,7 +193,11 @@ export class Rounds {
     if (round?.endedAt !== null) return;
     const endedAt = Math.min(at, deadlineOf(round) ?? Number.MAX_SAFE_INTEGER);
     // The ledger refuses an end before the start, and the round would go on for ever.
-    sessions.endRound(round.id, { actor, at: Math.max(endedAt, round.startedAt) });
+    sessions.endRound(round.id, {
+      actor,
+      at: Math.max(endedAt, round.startedAt),
+      teams: this.#teamsIn(round, sessionId),
+    });
     this.clearRoundTimer(sessionId);
   }
 
@@ -289,6 +294,14 @@ export class Rounds {
     if (!round || round.endedAt === null) return null;
     const received = ledger.boards.receivedSince(sessionId, round.endedAt);
     return received.records > 0 ? { since: round.endedAt, round: round.number, ...received } : null;
+  }
+
+  /** Undefined for a round that isn't played in teams. */
+  #teamsIn(round: LedgerRound, sessionId: string): TeamSheet | undefined {
+    const roomId = playedIn(round) === 'free' ? roomOfSession(this.#core.ledger, sessionId) : null;
+    if (roomId === null) return;
+    const { enabled, list, assign } = this.#rooms.roomConfig(roomId).teams;
+    return enabled ? { list, assign } : undefined;
   }
 
   #session(roomId: string): LedgerSession | null {

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { RoomLivePatch } from '../../../common/live/live-config.ts';
+import { defaultTeams } from '../../../common/live/sticker-board.ts';
 import { openLive } from '../testing/open-live.ts';
 
 const SECOND = 1000;
@@ -81,6 +83,51 @@ test('scores, viewers and stickers are those of the last round, running or ended
     ),
     [14, 5, 9],
   );
+});
+
+test('a round in teams keeps its result while Dancers rest and the next one is prepared', (t) => {
+  const test = openLive(t);
+  const set = (patch: RoomLivePatch) => test.live.rooms.setRoomConfig('phong', patch);
+  const look = () => {
+    const { dancers, sticker } = test.live.widgets.overlayState('phong');
+    return [
+      dancers.map(({ id, total }) => `${id} ${total}`).join(', '),
+      sticker.teams?.list.map(({ name, members, score }) => `${name} ${score}: ${members}`).join(', '),
+    ];
+  };
+  const [, ...present] = roster;
+  set({
+    roster,
+    giftDancers: { hoa: 'lan', keo: 'mai', banh: 'thu' },
+    teams: { enabled: true, assign: { lan: 't1', mai: 't1', thu: 't2' } },
+  });
+  const gift = (giftId: string, diamonds: number) => test.live.gifts.simulate('phong', { giftId, diamonds });
+  gift('khac', 1);
+  test.live.rounds.startRound('phong');
+  gift('hoa', 50);
+  gift('keo', 30);
+  gift('banh', 60);
+  set({ roster: present, onBreak: ['lan'] });
+  const result = ['mai 30, thu 60, lan 50', 'Đội 1 80: mai, Đội 2 60: thu'];
+  assert.deepEqual(look(), result);
+
+  test.live.rounds.endRound('phong');
+  const next = defaultTeams(3).map((team) => ({ ...team, name: `${team.name}!` }));
+  set({ teams: { list: next, assign: { mai: 't2', thu: 't2' } } });
+  assert.deepEqual(look(), result);
+  set({ teams: { enabled: false } });
+  test.restart();
+  assert.deepEqual(look(), result);
+
+  // It goes on in the teams of today, and may end without any.
+  test.live.rounds.continueRound('phong');
+  assert.deepEqual(look(), [result[0], undefined]);
+  test.live.rounds.endRound('phong');
+  assert.deepEqual(look(), [result[0], undefined]);
+  set({ teams: { enabled: true } });
+  test.timers.pass(SECOND);
+  test.live.rounds.startRound('phong');
+  assert.deepEqual(look(), ['mai 0, thu 0', 'Đội 1! 0: , Đội 2! 0: mai,thu, Đội 3! 0: ']);
 });
 
 test('the links of the widgets stay the same for good', (t) => {

@@ -7,8 +7,9 @@ import type {
   OverlayState,
   StickerState,
   StickerTile,
+  TeamScore,
 } from '../../../common/live/overlay-state.ts';
-import { type GameplayGift, isInGrid } from '../../../common/live/sticker-board.ts';
+import { type GameplayGift, isInGrid, type Team, type TeamSheet } from '../../../common/live/sticker-board.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession } from '../config/room-sessions.ts';
@@ -16,6 +17,7 @@ import { entryOf } from '../entry-of.ts';
 import type { AutoHide } from '../games/auto-hide.ts';
 import type { Extras } from '../games/extras/extras.ts';
 import type { Formats } from '../games/formats/formats.ts';
+import { aText, listOf, mapOf, recordOf } from '../games/formats/shapes.ts';
 import { StickerScores, stickerCells } from '../games/sticker-scores.ts';
 import { tidy } from '../ledger/boards.ts';
 import { ALWAYS } from '../ledger/period.ts';
@@ -32,6 +34,13 @@ interface WidgetParts extends ProfileCardParts {
   extras: Extras;
   autoHide: AutoHide;
 }
+
+type Scores = ReturnType<StickerScores['read']>;
+
+const isTeamSheet = recordOf<TeamSheet>({
+  list: listOf(recordOf<Team>({ id: aText, name: aText, color: aText })),
+  assign: mapOf(aText),
+});
 
 /** What the widget pages of a room draw. Nothing of it is stored: each call answers from the settings and the ledger. */
 export class Widgets {
@@ -126,7 +135,9 @@ export class Widgets {
     gameplay: readonly GameplayGiftView[],
   ): StickerState {
     const { sticker, teams } = config;
-    const tiles = this.#stickerTiles(config, session, round);
+    const scores = session && this.#stickerScores(config, session, round);
+    const sheet = teamSheetOf(config, round);
+    const tiles = this.#stickerTiles(config, scores, sheet);
     const cells = gridCells(config);
     return {
       columns: sticker.columns,
@@ -135,23 +146,26 @@ export class Widgets {
       tiles,
       plays: gameplay.filter(isInGrid),
       ...(cells && { cells: cells.map((cell) => cell || null) }),
-      ...(teams.enabled && { teams: teamScores(config, tiles) }),
+      ...(sheet && {
+        teams: { pkBar: teams.pkBar, columns: teams.columns || 2, list: teamScores(sheet, scores, tiles) },
+      }),
     };
   }
 
   #dancerScores(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): DancerScore[] {
     const board = session ? this.#core.ledger.boards.scoreboard(session.id, { roundId: round?.id }) : [];
     const totals = new Map(board.map(({ dancerId, total }) => [dancerId, total]));
-    return config.roster.map(({ id, name, color }) => {
+    // Whoever has scored in a round stays on its board, behind those who are there.
+    const away = round ? config.formerDancers.filter(({ id }) => (totals.get(id) ?? 0) > 0) : [];
+    return [...config.roster, ...away].map(({ id, name, color }) => {
       const avatar = this.#parts.idols.dancerAvatar(config, id);
       return { id, name, color, total: totals.get(id) ?? 0, ...(avatar && { avatar }) };
     });
   }
 
-  #stickerTiles(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): StickerTile[] {
-    const { roster, sticker, teams } = config;
+  #stickerTiles(config: RoomLiveConfig, scores: Scores | null, sheet: TeamSheet | null): StickerTile[] {
+    const { roster, sticker } = config;
     const { giftTypes, icons } = this.#parts;
-    const scores = session && this.#stickerScores(config, session, round);
     return roster.map(({ id, name, color }) => {
       const [giftId = null] = ownGifts(config, id);
       const { score = 0, lastAt = null } = scores?.get(id) ?? {};
@@ -165,7 +179,7 @@ export class Widgets {
         icon: giftId === null ? null : icons.iconUrl(giftId),
         score,
         lastAt,
-        ...(teams.enabled && { teamId: ownValue(teams.assign, id) ?? null }),
+        ...(sheet && { teamId: ownValue(sheet.assign, id) ?? null }),
       };
     });
   }
@@ -190,14 +204,18 @@ export function gridCells({ sticker, roster, gameplayGifts }: RoomLiveConfig) {
   });
 }
 
-function teamScores({ teams }: RoomLiveConfig, tiles: readonly StickerTile[]): StickerState['teams'] {
-  return {
-    pkBar: teams.pkBar,
-    columns: teams.columns || 2,
-    list: teams.list.map((team) => {
-      const members = tiles.filter(({ teamId }) => teamId === team.id);
-      const score = tidy(members.reduce((sum, tile) => sum + tile.score, 0));
-      return { ...team, members: members.map(({ id }) => id), score };
-    }),
-  };
+/** A round that was played in teams keeps them when it has ended: those of the settings may be the next one's. */
+function teamSheetOf({ teams }: RoomLiveConfig, round: LedgerRound | null): TeamSheet | null {
+  const kept = round?.endedAt ? round.config.teams : null;
+  if (isTeamSheet(kept)) return kept;
+  return teams.enabled ? teams : null;
+}
+
+/** Whoever is on break scores for her team too, but has no tile. */
+function teamScores({ list, assign }: TeamSheet, scores: Scores | null, tiles: readonly StickerTile[]): TeamScore[] {
+  return list.map((team) => {
+    const players = Object.keys(assign).filter((id) => assign[id] === team.id);
+    const score = tidy(players.reduce((sum, id) => sum + (scores?.get(id)?.score ?? 0), 0));
+    return { ...team, members: tiles.filter(({ teamId }) => teamId === team.id).map(({ id }) => id), score };
+  });
 }
