@@ -78,6 +78,10 @@ test('shows the scores, the highest on top, and marks what a gift changed', asyn
   // A gift that is assigned late moves the crown, and the next round takes it away.
   await show(page, { ...scores(2005, 3000), round: ended });
   assert.deepEqual(await texts(page, '.winner .points'), ['3.000']);
+  await show(page, { ...scores(3000, 3000), round: ended });
+  assert.equal(await page.locator('.winner').count(), 2, 'a tie');
+  await show(page, { ...scores(2005, 3000), round: { ...ended, mode: 'duel' } });
+  assert.equal(await page.locator('.winner').count(), 0, 'a game has a result of its own');
   await show(page, scores(0, 0));
   assert.equal(await page.locator('.winner').count(), 0);
   await page.close();

@@ -11,8 +11,13 @@ export const scores: ViewKind = {
     underRoundHeader(options, new ScoreBoard(options), (state) => {
       const dancers = dancersInOrder(state, options);
       const best = Math.max(...dancers.map(({ total }) => total));
-      const winner = state.round?.endedAt && best > 0 ? dancers.find(({ total }) => total === best) : undefined;
-      return dancers.map((dancer, index) => ({ ...dancer, isFirst: index === 0, isWinner: dancer === winner }));
+      // A game judges its rounds by its own rules, and shows the result on its own widget.
+      const hasWinners = state.round?.mode === 'free' && state.round.endedAt !== null && best > 0;
+      return dancers.map((dancer, index) => ({
+        ...dancer,
+        isFirst: index === 0,
+        isWinner: hasWinners && dancer.total === best,
+      }));
     }),
 };
 

@@ -165,7 +165,7 @@ function TopAnchors({ ctx, snapshot: { duel, adjustments }, board }: BoardProps)
               place={index + 1}
               detail={<span class="points-line">{pointsLine(row)}</span>}
               share={shareOf(row.total, best)}
-              class={index === 0 && best > 0 ? 'lead' : ''}
+              class={best > 0 && row.total === best ? 'lead' : ''}
             >
               <output>{num(row.total)}</output>
             </DancerRow>
