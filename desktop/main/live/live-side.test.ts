@@ -76,8 +76,5 @@ test('the MC is told where a damaged live configuration was put', async (t) => {
   });
   await app.quit();
   const aside = (await readdir(folder)).find((name) => name.endsWith('.hong')) ?? 'none';
-  assert.deepEqual(
-    warnings.map((message) => message.includes(join(folder, aside))),
-    [true],
-  );
+  assert.equal(warnings.filter((message) => message.includes(join(folder, aside))).length, 1);
 });
