@@ -110,9 +110,9 @@ export const mainWindow: readonly Entry[] = [
   ['Tạo phòng', 'Create room', '创建房间'],
   ['Để lại thay đổi chưa chia sẻ?', 'Leave unshared changes behind?', '留下未共享的更改？'],
   [
-    'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối lại {1}.',
-    "The unshared changes of {0} don't go along to this server. This PC keeps them, and shows them again once you reconnect to {1}.",
-    '{0} 未共享的更改不会转到此服务器。本机会保留这些更改，重新连接 {1} 后会再次显示。',
+    'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối với máy chủ có các phòng đó.',
+    "The unshared changes of {0} don't go along to this server. This PC keeps them, and shows them again once you connect to a server that has those rooms.",
+    '{0} 未共享的更改不会转到此服务器。本机会保留这些更改，连接到有这些房间的服务器后会再次显示。',
   ],
   ['Để lại và kết nối', 'Leave and connect', '留下并连接'],
   ['Máy chủ công ty', 'Company server', '公司服务器'],

@@ -155,6 +155,7 @@ test('a room that the server no longer has opens with what this PC knows, and st
   const { pc: first, id, sound } = await setUp(company, folder);
   await first.edits.request('PATCH', `/api/rooms/${id}`, { version: 2, name: 'Chưa chia sẻ' });
   await company.admin.request('POST', '/api/rooms', { name: 'Phòng hai' });
+  await first.sync.syncRoom(first.context);
   await first.context.server.request('DELETE', `/api/rooms/${id}`);
 
   const pc = await company.openPc(folder);

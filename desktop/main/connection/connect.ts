@@ -53,20 +53,19 @@ export async function roomsLeftBehind(parts: ConnectParts, server: unknown): Pro
 async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl, token }: CompanyServer) {
   const { config, directory } = connections.current;
   const known = libraryFolder(profileDir, { mode: 'company', serverUrl });
-  // By its key it is the same even when it has lost its rooms: its folder is then all that is left of them.
-  if (serverUrl === config.serverUrl && token === connections.current.token) return known;
-
   const client = new ServerClient({ serverUrl, token });
   const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });
-  const ids = new Set((await new LibraryAnswers().read(answer)).rooms.map(({ id }) => id));
-  const roomsIn = async (folder: string) => (await new LocalLibrary({ rootDir: folder }).readState())?.rooms ?? [];
-  const isItsOwn = async (folder: string) => (await roomsIn(folder)).some(({ id }) => ids.has(id));
+  const { rooms } = await new LibraryAnswers().read(answer);
+  const isItsOwn = (folder: string) => new LocalLibrary({ rootDir: folder }).knowsAnyOf(rooms);
   // What an earlier version has kept apart under that address stays there.
   if (existsSync(join(known, 'imports')) && (await isItsOwn(known))) return known;
   for (const folder of [...(isLocal(config) ? [] : [directory]), ...companyFolders(profileDir)]) {
     if (await isItsOwn(folder)) return folder;
   }
-  return (await roomsIn(known)).length === 0 ? known : newFolder(profileDir);
+  // By its key it is the same even when it has lost its rooms: its folder is then all that is left of them.
+  const isSame = serverUrl === config.serverUrl && token === connections.current.token;
+  const isFree = isSame || (await new LocalLibrary({ rootDir: known }).readState()) === null;
+  return isFree ? known : newFolder(profileDir);
 }
 
 function readServer(server: unknown): CompanyServer {

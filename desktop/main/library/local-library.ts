@@ -70,6 +70,13 @@ export class LocalLibrary {
     return this.#copy.state;
   }
 
+  /** Whether one of these rooms was ever here. One that was opened is remembered also when the server has lost it. */
+  async knowsAnyOf(rooms: readonly PublicRoom[]): Promise<boolean> {
+    await this.#load();
+    const known = new Set([...this.#copy.rooms.keys(), ...(this.#copy.state?.rooms ?? []).map(({ id }) => id)]);
+    return rooms.some(({ id }) => known.has(id));
+  }
+
   /** The bytes of a stored file; null when it isn't recorded, or its file is missing or damaged. */
   async readAsset(id: string): Promise<Bytes | null> {
     await this.#load();

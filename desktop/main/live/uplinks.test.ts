@@ -96,6 +96,7 @@ test('the reports stay those of their server, and tell what they have', async (t
   // Deleted there, the room goes on here.
   await edits.request('PATCH', `/api/rooms/${roomId}`, { version: 1, name: 'Chưa chia sẻ' });
   await company.admin.request('POST', '/api/rooms', { name: 'Khác' });
+  await sync.syncRoom(context);
   await company.admin.request('DELETE', `/api/rooms/${roomId}`);
   await sync.syncRoom(context);
   assert.ok((await reports.rooms()).includes(roomId));

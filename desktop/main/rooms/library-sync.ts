@@ -213,9 +213,9 @@ export class LibrarySync {
     const answer = await answers.read(
       await context.server.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: answers.tag }),
     );
-    // To follow it would take the rooms off every PC, on air too.
-    const isFollowed = isChosen || isLocal(context.config) || !hasLostAll(answer, await context.library.readState());
-    if (!isFollowed) throw new Error(SERVER_EMPTIED);
+    const isFirst = isChosen || isLocal(context.config) || (await context.library.readState()) === null;
+    // To follow a server that has come back without its library would take the rooms off every PC, on air too.
+    if (!isFirst && !(await context.library.knowsAnyOf(answer.rooms))) throw new Error(SERVER_EMPTIED);
     const rooms = [];
     for (const room of answer.rooms) {
       const reported = latestRoomAccess(room.access) ?? { protected: false, version: 1 };
@@ -282,13 +282,4 @@ export class LibrarySync {
     };
     fetching.set(roomId, { sounds: fetch(), since: this.#now() });
   }
-}
-
-/**
- * Whether a server has come back without its library, as one does that was started on an empty folder. Rooms that were
- * replaced one by one may all be others too, but every change raises the revision.
- */
-function hasLostAll({ rooms, revision }: LibrarySnapshot, known: LibrarySnapshot | null): boolean {
-  if (!known || known.rooms.length === 0 || revision > known.revision) return false;
-  return !rooms.some(({ id }) => known.rooms.some((room) => room.id === id));
 }

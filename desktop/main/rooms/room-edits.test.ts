@@ -26,6 +26,7 @@ test("a room's changes stay on the PC, one on top of the other, and outlive a re
   );
 
   await company.admin.request('POST', '/api/rooms', { name: 'Phòng khác' });
+  await later.sync.syncRoom(later.context);
   await company.admin.request('DELETE', route);
   await later.sync.syncRoom(later.context);
   const shown = (await later.sync.state()).rooms.map(({ name, remoteDeleted }) => [name, remoteDeleted]);

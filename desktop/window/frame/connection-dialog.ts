@@ -42,8 +42,8 @@ export function openConnectionDialog(
     confirmDialog(
       tr('Để lại thay đổi chưa chia sẻ?'),
       tr(
-        'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối lại {1}.',
-        [rooms.map((name) => `“${name}”`).join(', '), serverUrl ?? ''],
+        'Thay đổi chưa chia sẻ của {0} không đi theo sang máy chủ này. PC vẫn giữ chúng, và hiện lại khi kết nối với máy chủ có các phòng đó.',
+        [rooms.map((name) => `“${name}”`).join(', ')],
       ),
       tr('Để lại và kết nối'),
       true,
