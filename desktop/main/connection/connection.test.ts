@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import syncFs from 'node:fs';
-import fs, { copyFile, lstat, readFile, symlink, writeFile } from 'node:fs/promises';
+import fs, { copyFile, lstat, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { test } from 'node:test';
 import { errorMessage } from '../../../common/error-message.ts';
 import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
@@ -72,6 +72,10 @@ test('so is the file that says where the rooms of a server lie, and one that is 
   const file = join(profileDir, 'rooms', 'addresses.json');
   await writeFile(file, '{"http://may');
   assert.equal(unreadAddresses(profileDir), file);
+  keepFolder(profileDir, server.serverUrl, kept);
+  assert.deepEqual([unreadAddresses(profileDir), libraryFolder(profileDir, server)], [undefined, kept]);
+  const aside = (await readdir(dirname(file))).find((name) => name.endsWith('.hong')) ?? '';
+  assert.equal(await readFile(join(dirname(file), aside), 'utf8'), '{"http://may');
 });
 
 const WITH_LINKS = { skip: process.platform === 'win32' && 'Windows links files only with special rights' };
@@ -208,7 +212,7 @@ test('a server keeps what only this PC has under a new address, and another comp
 });
 
 test('a server without its rooms takes none off a PC, unless that is connected anew', async (t) => {
-  const [company, other] = [await startCompany(t), await startCompany(t)];
+  const company = await startCompany(t);
   const profileDir = await makeFolder(t);
   const pc = await company.openPc(profileDir);
   const parts = { ...pc, profileDir };
@@ -217,8 +221,12 @@ test('a server without its rooms takes none off a PC, unless that is connected a
   await pc.sync.state();
   await pc.edits.request('PATCH', `/api/rooms/${id}`, { version: 1, name: 'Chưa chia sẻ' });
   const comeBack = await company.backUp();
-  await copyFile(join(other.dataDir, 'state.json'), join(company.dataDir, 'state.json'));
-  const startEmpty = await company.backUp();
+  const setUpAnew = async () => {
+    const { dataDir } = await startCompany(t);
+    await copyFile(join(dataDir, 'state.json'), join(company.dataDir, 'state.json'));
+    return company.backUp();
+  };
+  const startEmpty = await setUpAnew();
 
   const follow = async () => {
     const refusal = await pc.sync.syncRoom(pc.connections.current).then(() => null, errorMessage);
@@ -240,10 +248,12 @@ test('a server without its rooms takes none off a PC, unless that is connected a
   await comeBack();
   assert.deepEqual(await follow(), [null, false, 'Chưa chia sẻ', 'Phòng hai']);
 
-  // With another key it is another company's, at the same address.
+  // With another key it is another company's, at the same address, until it has the old rooms again.
   const key = `${TOKEN}-khac`;
-  await startEmpty(key);
+  const startOther = await setUpAnew();
+  await startOther(key);
   assert.deepEqual(await go(key), [['Chưa chia sẻ'], 'Phòng live 01']);
-  await comeBack();
-  assert.deepEqual(await go(TOKEN), [[], 'Chưa chia sẻ', 'Phòng hai']);
+  await comeBack(key);
+  assert.deepEqual(await follow(), [SERVER_EMPTIED, true, 'Phòng live 01']);
+  assert.deepEqual(await go(key), [[], 'Chưa chia sẻ', 'Phòng hai']);
 });

@@ -5,6 +5,7 @@ import { isMissing } from '../../../common/node/missing-file.ts';
 import { patientlySync, replaceFileSync } from '../../../common/node/replace-file.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import { setAside } from '../../live/set-aside.ts';
 import { type ConnectionConfig, isLocal } from './connection-file.ts';
 
 const COMPANY_FOLDER = /^[0-9a-f]{20}$/;
@@ -45,8 +46,10 @@ export function newFolder(profileDir: string): string {
 export function keepFolder(profileDir: string, serverUrl: string, folder: string): void {
   const rooms = join(profileDir, 'rooms');
   mkdirSync(rooms, { recursive: true });
-  const addresses = { ...readAddresses(rooms), [serverUrl]: basename(folder) };
-  replaceFileSync(addressesPath(rooms), JSON.stringify(addresses, null, 2));
+  const addresses = readAddresses(rooms);
+  // It may name the folders of other servers.
+  if (!addresses) setAside(addressesPath(rooms));
+  replaceFileSync(addressesPath(rooms), JSON.stringify({ ...addresses, [serverUrl]: basename(folder) }, null, 2));
 }
 
 /** By the address of a server its folder, where that doesn't follow from the address; null when they can't be read. */
