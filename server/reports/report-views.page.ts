@@ -89,7 +89,7 @@ export function showReport({ session, dancers, rounds, viewers, giftTypes, adjus
 function roundView({ mode, number, started_at, ended_at, dancers }: SessionReport['rounds'][number]): HTMLElement {
   const end = ended_at === null ? 'chưa kết thúc' : time(ended_at);
   const name = element('b', '', `${roundText(MODES, mode) ?? mode} ${number}`);
-  const sums = ['Quà', 'Kim cương', 'Thưởng/phạt', 'Tổng điểm'].map((title) => element('th', 'num', title));
+  const sums = ['Quà', 'Kim cương', 'Thưởng / phạt', 'Tổng điểm'].map((title) => element('th', 'num', title));
   const head = element('thead', '', row(element('th', '', 'Dancer'), ...sums));
   const table = element('table', '', head, element('tbody', '', ...dancers.map(dancerRow)));
   const summary = element('summary', '', name, ` · ${time(started_at)} → ${end}`);
