@@ -67,6 +67,13 @@ export const livePanel: readonly Entry[] = [
     'Its points are saved, and the next session starts at 0.',
     '本场积分会保存，下一场从 0 开始。',
   ],
+  ['Đóng app?', 'Close the app?', '关闭应用？'],
+  ['Đóng app', 'Close the app', '关闭应用'],
+  [
+    'PC đang thu quà @{0}. Quà gửi trong lúc app đóng sẽ mất.',
+    'This PC is collecting gifts for @{0}. Those sent while the app is closed are lost.',
+    '本机正在接收 @{0} 的礼物。应用关闭期间送出的礼物将会丢失。',
+  ],
   [
     'Phòng đang thu quà của @{0} đã bị xóa.',
     'The room that collects gifts for @{0} has been deleted.',

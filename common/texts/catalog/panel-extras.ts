@@ -74,6 +74,7 @@ export const panelExtras: readonly Entry[] = [
   ['Bỏ phương án này', 'Remove this option', '移除此选项'],
   ['Bắt đầu lại bình chọn?', 'Restart the vote?', '重新开始投票？'],
   ['Bắt đầu lại', 'Restart', '重新开始'],
+  ['Đặt lại bình chọn?', 'Reset the vote?', '重置投票？'],
   [
     'Các phiếu đã nhận của bình chọn đang mở sẽ bị xóa.',
     "The open vote's votes so far will be deleted.",

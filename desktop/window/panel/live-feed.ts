@@ -1,6 +1,6 @@
 import type { ShownRoom, StudioLive } from '../../../common/bridge.ts';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { LiveEvent, LiveSnapshot, WidgetLinks } from '../../../common/live/live.ts';
+import type { LiveEvent, LiveSnapshot, LiveStatus, WidgetLinks } from '../../../common/live/live.ts';
 import type { RoomLiveConfig, RoomLivePatch, RosterEntry } from '../../../common/live/live-config.ts';
 import type { TestRunStatus } from '../../../common/live/test-run.ts';
 import { followLiveClock } from '../../../common/page/live-clock.ts';
@@ -50,6 +50,7 @@ export class LiveFeed {
   readonly #options: LiveFeedOptions;
   readonly #avatars: AvatarSync;
   #shown: ShownLive | null = null;
+  #status: LiveStatus | null = null;
   #running: Promise<void> | null = null;
   #rerun: Promise<void> | null = null;
   #planned: { at: number; timer: number } | null = null;
@@ -71,6 +72,11 @@ export class LiveFeed {
   /** Null while no room is open, and until its first snapshot. */
   get shown(): ShownLive | null {
     return this.#shown;
+  }
+
+  /** What this PC captures, also while no room is open. Null until it was told. */
+  get status(): LiveStatus | null {
+    return this.#status;
   }
 
   /**
@@ -116,6 +122,7 @@ export class LiveFeed {
         break;
       case 'status': {
         const { status } = event;
+        this.#status = status;
         this.#amend({ status });
         this.#refreshIn(LATER_MS.status);
         // The status is sent again whenever anything in it changes.
@@ -169,6 +176,7 @@ export class LiveFeed {
         if (!stillOpen()) return;
       }
       followLiveClock(snapshot);
+      this.#status = snapshot.status;
       const before = this.#shown?.room.id === id ? this.#shown : undefined;
       this.#shown = {
         room,

@@ -6,6 +6,7 @@ import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent } from '../../../common/live/live.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
 import { Button } from '../kit/control-views.tsx';
+import { confirmDialog } from '../kit/dialog.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog-view.tsx';
 import type { Act, Toast } from '../kit/notices.ts';
 import { Empty, Icon } from '../kit/views.tsx';
@@ -49,7 +50,7 @@ export interface LivePanel {
   redraw(): void;
   /** The open room is being left or locked: what waits to be saved is on its way from now on. */
   leave(): void;
-  /** The MC closes the window: asks her about changes that would be lost, and answers whether to go on. */
+  /** The MC closes the window: asks her about gifts and changes that would be lost, and answers whether to go on. */
   mayClose(): Promise<boolean>;
   /** Ends when the pages' changes have reached the live side. */
   flush(): Promise<void>;
@@ -196,6 +197,7 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
       feed.forget();
     },
     async mayClose() {
+      if (feed.status?.roomId && !(await askToStop(feed.status.account))) return false;
       for (const drafts of allDrafts) if (feed.shown && !(await drafts.mayClose())) return false;
       return true;
     },
@@ -210,6 +212,11 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
       return feed.shown && ctx;
     },
   };
+}
+
+function askToStop(account: string | null): Promise<boolean> {
+  const message = tr('PC đang thu quà @{0}. Quà gửi trong lúc app đóng sẽ mất.', [account]);
+  return confirmDialog(tr('Đóng app?'), message, tr('Đóng app'), true);
 }
 
 /** A page that can't be drawn says so, and leaves the rest of the window alone. */

@@ -129,9 +129,11 @@ test('a vote keeps its options while it is open, and crowns its leaders when it 
   await tab('voting');
   await action('test-comment').click();
   await shows('Tổng 2 phiếu');
-  await action('voting-start').click();
-  await page.locator('dialog[data-question]').waitFor();
-  await page.keyboard.press('Escape');
+  for (const press of ['voting-start', 'voting-reset']) {
+    await action(press).click();
+    await page.locator('dialog[data-question]').waitFor();
+    await page.keyboard.press('Escape');
+  }
   assert.equal(await runCard.getByText('👑').count(), 0);
   await action('voting-end').click();
   await shows('Đã kết thúc');

@@ -24,13 +24,12 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
       await ctx.live.extras(roomId, 'voting', { op });
     });
 
-  async function start(): Promise<void> {
+  /** Begins a vote, or empties the last one. */
+  async function renew(op: 'start' | 'reset', title: string, confirmText: string): Promise<void> {
     const { active, total } = ctx.snap().extras.voting;
-    if (active && total > 0) {
-      const question = tr('Các phiếu đã nhận của bình chọn đang mở sẽ bị xóa.');
-      if (!(await confirmDialog(tr('Bắt đầu lại bình chọn?'), question, tr('Bắt đầu lại'), true))) return;
-    }
-    await step('start');
+    const question = tr('Các phiếu đã nhận của bình chọn đang mở sẽ bị xóa.');
+    if (active && total > 0 && !(await confirmDialog(title, question, confirmText, true))) return;
+    await step(op);
   }
 
   const testField = (key: keyof typeof test) => ({
@@ -74,13 +73,17 @@ export function createVoting(ctx: LivePageContext, drafts: Drafts): Tool {
             <Badge>{tr('Tổng {0} phiếu', [num(total)])}</Badge>
           </div>
           <div class="line tool-controls">
-            <Button class="primary" action="voting-start" onClick={start}>
+            <Button
+              class="primary"
+              action="voting-start"
+              onClick={() => renew('start', tr('Bắt đầu lại bình chọn?'), tr('Bắt đầu lại'))}
+            >
               {tr('▶ Bắt đầu')}
             </Button>
             <Button class="danger" action="voting-end" disabled={!active} onClick={() => step('end')}>
               {tr('■ Kết thúc')}
             </Button>
-            <Button action="voting-reset" onClick={() => step('reset')}>
+            <Button action="voting-reset" onClick={() => renew('reset', tr('Đặt lại bình chọn?'), tr('Đặt lại'))}>
               {tr('Đặt lại')}
             </Button>
           </div>
