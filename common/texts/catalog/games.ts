@@ -28,6 +28,11 @@ export const games: readonly Entry[] = [
   ['− Trừ', '− Deduct', '− 扣分'],
   ['Thưởng / phạt điểm', 'Bonus / penalty points', '加分 / 扣分'],
   [
+    'Vòng {0} đã kết thúc: chỉ tính vào cả phiên, không đổi kết quả vòng. Để sửa vòng, bấm Tiếp tục vòng {0} trước.',
+    'Round {0} has ended: this counts for the session only, and leaves the result of the round as it is. To correct the round, click Continue round {0} first.',
+    '第 {0} 轮已结束：只计入全场，不改变该轮结果。要修改该轮，请先点击“继续第 {0} 轮”。',
+  ],
+  [
     'Tính vào vòng đang chạy (nếu có) và cả phiên; không tính là quà nhận được.',
     'Counts toward the current round (if any) and the session, but not as a gift received.',
     '计入进行中的轮次（如有）和全场；不计为收到的礼物。',

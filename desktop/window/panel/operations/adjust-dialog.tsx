@@ -73,12 +73,18 @@ function Adjust({ ctx, first, close }: { ctx: LivePageContext; first: string; cl
 }
 
 function whereItCounts(snapshot: Snapshot): string {
-  const { openResult, multipk, duel } = snapshot.session ? snapshot : {};
+  const { openResult, multipk, duel, round, underWay } = snapshot.session ? snapshot : {};
   if (openResult === 'multipk' && multipk) {
     return tr('Tính vào cả phiên và kết quả PK lượt {0} đang hiện; không tính là quà nhận được.', [multipk.number]);
   }
   if (openResult === 'duel' && duel) {
     return tr('Tính vào cả phiên và kết quả Duel lượt {0} đang hiện; không tính là quà nhận được.', [duel.bout]);
+  }
+  if (round?.mode === 'free' && round.endedAt !== null && !underWay) {
+    return tr(
+      'Vòng {0} đã kết thúc: chỉ tính vào cả phiên, không đổi kết quả vòng. Để sửa vòng, bấm Tiếp tục vòng {0} trước.',
+      [round.number],
+    );
   }
   return tr('Tính vào vòng đang chạy (nếu có) và cả phiên; không tính là quà nhận được.');
 }
