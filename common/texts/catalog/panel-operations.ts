@@ -176,6 +176,21 @@ export const panelOperations: readonly Entry[] = [
     '本场积分已保留；重新开播后点击“继续接收”。',
   ],
   [
+    'Phiên mở từ {0}. Với buổi live mới, bấm Kết thúc phiên trước.',
+    'This session was opened on {0}. For a new live, click End session first.',
+    '本场开始于 {0}。如果是新的直播，请先点击“结束本场”。',
+  ],
+  [
+    'Đang thu quà @{0}. Mở phòng đó và bấm Tạm dừng; nếu phòng đang khóa, đóng app rồi mở lại.',
+    'Collecting for @{0}. Open that room and click Pause; if it is locked, close the app and open it again.',
+    '正在接收 @{0} 的礼物。请打开该房间并点击“暂停”；如果房间已锁定，请关闭应用后重新打开。',
+  ],
+  [
+    'Đang thu quà @{0} cho phòng đã bị xóa. Bấm Kết thúc phiên để dừng.',
+    'Collecting for @{0}, whose room has been deleted. Click End session to stop.',
+    '正在接收 @{0} 的礼物，但其房间已被删除。点击“结束本场”即可停止。',
+  ],
+  [
     'Phiên của @{0}. Thu quà @{1} sẽ mở phiên mới.',
     'Session of @{0}. Collecting for @{1} opens a new one.',
     '本场属于 @{0}。接收 @{1} 的礼物将开始新的一场。',

@@ -9,6 +9,7 @@ import { blocker } from '../test-run/test-choices.ts';
 import { captureStatus, goesOn, liveState, missingEntry, modeInView, readiness, strandedModes } from './live-state.ts';
 
 const present = danceRoom().dancers.slice(0, 2);
+const page = { hasRoom: () => true, now: 0 };
 
 function openRoom(t: TestContext) {
   const { live, sources } = openLive(t);
@@ -35,14 +36,18 @@ test('the page follows a real capture from its start to its pause', (t) => {
   const { live, snapshot, capture } = openRoom(t);
   const told = (roomId = 'room', status?: Partial<LiveStatus>) => {
     const shown = snapshot(status && { status: { ...snapshot().status, ...status } });
-    const { tone, text } = liveState(shown, roomId);
+    const { tone, text } = liveState(shown, roomId, page);
     return [tone, text, captureStatus(shown.status, roomId, 0).text];
   };
+  const detail = (roomId: string, more: Partial<typeof page>) =>
+    liveState(snapshot(), roomId, { ...page, ...more }).detail;
   assert.deepEqual(told(), ['off', 'Chưa thu quà', 'Chưa thu quà']);
   assert.equal(blocker(snapshot(), 'room'), null);
   capture();
   assert.deepEqual(told(), ['wait', 'Đang kết nối tới TikTok…', 'Đang kết nối…']);
   assert.deepEqual(told('other'), ['busy', 'PC đang thu quà cho phòng khác', 'PC đang thu quà cho phòng khác']);
+  assert.match(detail('other', {}) ?? '', /^Đang thu quà @lan\. Mở phòng đó/);
+  assert.match(detail('other', { hasRoom: () => false }) ?? '', /Bấm Kết thúc phiên/);
   assert.deepEqual(told('room', { state: 'retrying', retryAt: 4600 }), [
     'error',
     'Mất kết nối · đang thử lại',
@@ -58,6 +63,10 @@ test('the page follows a real capture from its start to its pause', (t) => {
   assert.deepEqual(told('room', { state: 'connected' }).slice(0, 2), ['run', 'Vòng 1 đang chạy']);
   live.capture.stop();
   assert.deepEqual(told(), ['off', 'Đã tạm dừng thu quà', 'Chưa thu quà']);
+  const { startedAt } = snapshot().session!;
+  const [sameEvening, nextEvening] = [6, 20].map((hours) => detail('room', { now: startedAt + hours * 3_600_000 }));
+  assert.match(sameEvening ?? '', /^Điểm của phiên vẫn giữ/);
+  assert.match(nextEvening ?? '', /^Phiên mở từ/);
   for (const [account, isSame] of [
     ['LAN', true],
     ['mai', false],
@@ -78,13 +87,13 @@ test('a capture that the service has refused is told with its reason, and what t
   ];
   for (const [code, missing] of cases) {
     capture().report({ state: 'stopped', code, reason: 'Khóa Euler Stream không hợp lệ.', terminal: true });
-    const { tone, text } = liveState(snapshot(), 'room');
+    const { tone, text } = liveState(snapshot(), 'room', page);
     assert.deepEqual([tone, text], ['error', 'Đã dừng: Khóa Euler Stream không hợp lệ.']);
     assert.deepEqual([missingEntry(snapshot(), 'room'), missingEntry(snapshot(), 'other')], [missing, null]);
     const wrong = readiness(snapshot(), 'room', present).find(({ passes }) => !passes);
     assert.equal(wrong?.id, missing ?? 'dancers');
   }
-  assert.equal(liveState(snapshot(), 'other').tone, 'off');
+  assert.equal(liveState(snapshot(), 'other', page).tone, 'off');
 });
 
 test('before a live every check is listed, during it only what is wrong', (t) => {

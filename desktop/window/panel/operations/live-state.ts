@@ -5,7 +5,8 @@ import { PRESET_MODES, type PresetMode } from '../../../../common/live/presets.t
 import { type RoundTexts, roundText } from '../../../../common/live/round-modes.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
-import { num } from '../../kit/format.ts';
+import { dateTime, num } from '../../kit/format.ts';
+import type { LivePageContext } from '../context.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { refusedPictures, relayOwner, relayStanding } from '../parts/relay-standing.ts';
 
@@ -22,6 +23,9 @@ const RUNNING: RoundTexts = {
   giai: 'Lượt thi Giải đấu đang chạy',
 };
 
+/** An open session that is older was left by an earlier live, most likely. */
+const ONE_LIVE_MS = 12 * 60 * 60 * 1000;
+
 /** Both run the same plain rounds. */
 const TWINS: Partial<Record<PresetMode, PresetMode>> = { sticker: 'free', free: 'sticker' };
 
@@ -36,9 +40,21 @@ export function collector({ roomId }: LiveStatus, shownId: string): 'mine' | 'ot
   return roomId === shownId ? 'mine' : 'other';
 }
 
+/** The room that is collected for although it was deleted: nobody can open it any more to pause it. */
+export function orphanOf({ roomId }: LiveStatus, hasRoom: LivePageContext['hasRoom']): string | null {
+  return roomId === null || hasRoom(roomId) ? null : roomId;
+}
+
 /** No gifts come into this room, neither real ones nor those of a test. */
 export function isOffAir({ status, session }: Snapshot, roomId: string): boolean {
   return status.roomId !== roomId && !session?.simulated;
+}
+
+/** Nothing goes on in the room's test session: what comes next is the live. */
+export function isTestOver(snapshot: Snapshot, roomId: string): boolean {
+  if (!snapshot.session) return false;
+  const { session, testRun, round, underWay } = snapshot;
+  return session.simulated && testRun?.roomId !== roomId && round?.endedAt !== null && !underWay;
 }
 
 /** Collecting goes on with the room's open session. One of another account ends when this one's begins. */
@@ -80,27 +96,43 @@ export interface LiveState {
   round?: RoundView;
 }
 
-export function liveState(snapshot: Snapshot, roomId: string): LiveState {
+export function liveState(
+  snapshot: Snapshot,
+  roomId: string,
+  { hasRoom, now }: Pick<LivePageContext, 'hasRoom'> & { now: number },
+): LiveState {
   const { status } = snapshot;
   const whose = collector(status, roomId);
-  if (whose === 'other') return { tone: 'busy', text: tr('PC đang thu quà cho phòng khác') };
+  if (whose === 'other') {
+    const detail = orphanOf(status, hasRoom)
+      ? tr('Đang thu quà @{0} cho phòng đã bị xóa. Bấm Kết thúc phiên để dừng.', [status.account])
+      : tr('Đang thu quà @{0}. Mở phòng đó và bấm Tạm dừng; nếu phòng đang khóa, đóng app rồi mở lại.', [
+          status.account,
+        ]);
+    return { tone: 'busy', text: tr('PC đang thu quà cho phòng khác'), detail };
+  }
   if (whose === 'mine' && status.state === 'connecting') return { tone: 'wait', text: tr('Đang kết nối tới TikTok…') };
   if (whose === 'mine' && status.state === 'retrying') {
     return { tone: 'error', text: tr('Mất kết nối · đang thử lại'), detail: errorText(status.message ?? '') };
   }
+  const { session } = snapshot;
+  const forgotten =
+    session && goesOn(snapshot) && now - session.startedAt >= ONE_LIVE_MS
+      ? tr('Phiên mở từ {0}. Với buổi live mới, bấm Kết thúc phiên trước.', [dateTime(session.startedAt)])
+      : null;
   if (isOffAir(snapshot, roomId) && status.refusedRoomId === roomId) {
     const text = tr('Đã dừng: {0}', [errorText(status.message ?? '')]);
-    return { tone: 'error', text, detail: snapshot.session ? tr('Điểm của phiên vẫn giữ.') : undefined };
+    return { tone: 'error', text, detail: forgotten ?? (session ? tr('Điểm của phiên vẫn giữ.') : undefined) };
   }
   if (!snapshot.session) {
     const detail = tr('Kiểm tra mục Chuẩn bị lên sóng rồi bắt đầu thu thập khi phòng đã live.');
     return { tone: 'off', text: tr('Chưa thu quà'), detail };
   }
   if (isOffAir(snapshot, roomId)) {
-    const detail = goesOn(snapshot)
+    const kept = goesOn(snapshot)
       ? tr('Điểm của phiên vẫn giữ; bấm Tiếp tục thu thập khi live lại.')
       : tr('Phiên của @{0}. Thu quà @{1} sẽ mở phiên mới.', [snapshot.session.account, snapshot.config.account]);
-    return { tone: 'off', text: tr('Đã tạm dừng thu quà'), detail };
+    return { tone: 'off', text: tr('Đã tạm dừng thu quà'), detail: forgotten ?? kept };
   }
   const { round, outsideRound: outside } = snapshot;
   if (round && round.endedAt === null) {

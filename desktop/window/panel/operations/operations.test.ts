@@ -415,6 +415,9 @@ test('a capture keeps its session through a pause, a refusal and other capitals,
   await untilScores([1, 0, 0]);
   assert.deepEqual(await state(), [roomId, session!.id]);
 
+  await page.click('#window-close');
+  await see('Quà gửi trong lúc app đóng sẽ mất.', 'dialog');
+  await page.keyboard.press('Escape');
   await page.click('#server-button');
   await page.fill('dialog[open] [type=url]', 'http://127.0.0.1:1');
   await page.fill('dialog[open] [type=password]', 'k'.repeat(24));
@@ -465,9 +468,10 @@ test('when a round or a test run is over by itself nothing moves, and a new next
   const before = await places();
   await live.test('stop', roomId);
   await page.waitForSelector('.test-strip', { state: 'detached' });
-  await page.waitForFunction(() => document.querySelector('[data-role="next"] [data-action="round-start"]:disabled'));
+  // Account and key are there: after a test comes the live.
+  await page.waitForFunction(() => document.querySelector('[data-role="next"] [data-action="capture-start"]:disabled'));
   assert.deepEqual(await places(), before);
-  await next('Bắt đầu vòng');
+  await action('round-start').click();
   await see('đang chạy');
   await live.endRound(roomId);
 });

@@ -11,13 +11,23 @@ import { type Control, nextSource } from '../parts/next-action.ts';
 import { relayOwner } from '../parts/relay-standing.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { openLiveConnection, startControl } from './connection-dialog.tsx';
-import { collector, isOffAir, liveState, missingEntry, type ReadinessCheck, readiness, viewOf } from './live-state.ts';
+import {
+  collector,
+  isOffAir,
+  isTestOver,
+  liveState,
+  missingEntry,
+  type ReadinessCheck,
+  readiness,
+  viewOf,
+} from './live-state.ts';
 
 /** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
 export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: readonly Control[] }) {
   const snapshot = ctx.snap();
   const { autoHide, session } = snapshot;
-  const { tone, text, detail, round } = liveState(snapshot, ctx.getRoomId());
+  const now = useNow(session?.startedAt);
+  const { tone, text, detail, round } = liveState(snapshot, ctx.getRoomId(), { hasRoom: ctx.hasRoom, now });
   const background = hideStatusText(autoHide);
   return (
     <section class={`state-line ${tone}`}>
@@ -56,10 +66,14 @@ function NextAction({ control }: { control: Control | undefined }) {
 
 function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control | undefined {
   const snapshot = ctx.snap();
-  if (collector(snapshot.status, ctx.getRoomId()) === 'other') return undefined;
-  if (!isOffAir(snapshot, ctx.getRoomId())) return nextSource(controls);
+  const roomId = ctx.getRoomId();
+  if (collector(snapshot.status, roomId) === 'other') return undefined;
+  const missing = missingEntry(snapshot, roomId);
+  // Who can't go live yet goes on trying.
+  const isLiveNext = isOffAir(snapshot, roomId) || (missing === null && isTestOver(snapshot, roomId));
+  if (!isLiveNext) return nextSource(controls);
   const run = () => openLiveConnection(ctx);
-  switch (missingEntry(snapshot, ctx.getRoomId())) {
+  switch (missing) {
     case 'account':
       return { action: 'set-account', label: tr('Đặt tài khoản TikTok…'), run };
     case 'key':

@@ -14,7 +14,7 @@ import { addPresetDialog, managePresetsDialog, movePreset } from '../parts/prese
 import { modeOf } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
 import { mayEndSession, openLiveConnection, startCapture, startControl } from './connection-dialog.tsx';
-import { captureStatus, collector, strandedModes } from './live-state.ts';
+import { captureStatus, collector, orphanOf, strandedModes } from './live-state.ts';
 
 const PRESET_DRAG = 'application/x-tolvrin-preset';
 
@@ -165,8 +165,8 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
   const end = async () => {
     if (await mayEndSession(ctx, outcome)) await ctx.run((roomId) => ctx.live.end(roomId));
   };
-  // The live of a room that was deleted can be ended from any other: nobody can open its own any more.
-  const orphan = status.roomId !== null && !ctx.hasRoom(status.roomId) ? status.roomId : null;
+  // Its live can be ended from any other room.
+  const orphan = orphanOf(status, ctx.hasRoom);
   const endOrphan = async (roomId: string) => {
     const message = tr('Phòng đang thu quà của @{0} đã bị xóa.', [status.account]) + nextSentence(outcome);
     if (await confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true))
