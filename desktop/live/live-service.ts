@@ -66,6 +66,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
   readonly rounds: Rounds;
   readonly idols: Idols;
   readonly interactions: InteractionCounts;
+  readonly recordings: Recordings;
   readonly testRuns: TestRuns;
   readonly capture: Capture;
   readonly gifts: Gifts;
@@ -93,7 +94,7 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
       mkdirSync(made, { recursive: true });
       return made;
     };
-    const eventsFolder = folder('events');
+    this.recordings = new Recordings(folder('events'));
     const iconsFolder = folder('icons');
     for (const kind of AVATAR_KINDS) folder('avatars', kind);
 
@@ -140,13 +141,12 @@ export class LiveService extends EventEmitter<LiveServiceEvents> {
     this.testRuns = new TestRuns(core, {
       rooms,
       giftTypes,
-      recordings: new Recordings(eventsFolder),
+      recordings: this.recordings,
       interactions: this.interactions,
       isCapturing: () => this.capture.status().roomId !== null,
     });
     this.sync = new SessionSync(core, this.rooms);
     this.capture = new Capture(core, this, {
-      eventsFolder,
       protect,
       createSource: createSource ?? ((uniqueId, apiKey) => new EulerGiftSource({ uniqueId, apiKey })),
     });

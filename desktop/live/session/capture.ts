@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { LiveStatus } from '../../../common/live/live.ts';
 import { isSameAccount } from '../../../common/live/live-config.ts';
 import { isText, refuse } from '../checks.ts';
@@ -8,17 +7,16 @@ import { type Protect, protectKey, readProtectedKey } from '../config/protected-
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { sessionStart, testTeam, validRoom } from '../config/room-sessions.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
-import { createRecorder, type Recorder } from '../sources/gift-replay.ts';
+import type { Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
 import type { GiftSourceStatus, KeyedSource } from '../sources/live-source.ts';
 import { recordingName } from '../sources/recording-summary.ts';
+import type { Recordings } from '../sources/recordings.ts';
 import type { InteractionCounts } from './interactions.ts';
 import type { Rounds } from './rounds.ts';
 import type { TestRuns } from './test-runs.ts';
 
 export interface CaptureOptions {
-  /** One recording a start. */
-  eventsFolder: string;
   protect: Protect;
   createSource: (uniqueId: string, apiKey: string) => KeyedSource;
 }
@@ -29,6 +27,7 @@ interface CaptureParts {
   rounds: Rounds;
   interactions: InteractionCounts;
   testRuns: TestRuns;
+  recordings: Recordings;
 }
 
 const TEST_RUN_ENDED = 'Đã dừng chạy thử để thu quà thật.';
@@ -38,6 +37,8 @@ interface RunningCapture {
   readonly account: string;
   readonly sessionId: string;
   readonly source: KeyedSource;
+  /** The name of its own recording. */
+  readonly recording: string;
   readonly recorder: Recorder;
   readonly detach: () => void;
 }
@@ -97,10 +98,9 @@ export class Capture {
     const testRun = this.#parts.testRuns.testEnd(TEST_RUN_ENDED);
     const sessionId = this.#openSession(roomId, account, rules);
 
-    const { eventsFolder, createSource } = this.#options;
-    const source = createSource(account, apiKey);
+    const source = this.#options.createSource(account, apiKey);
     const recording = recordingName({ roomId, account, at: this.#core.timers.now() });
-    const recorder = createRecorder(join(eventsFolder, recording));
+    const recorder = this.#parts.recordings.record(recording);
     const detachBooks = attachCapture({
       source,
       ledger: this.#core.ledger,
@@ -113,7 +113,7 @@ export class Capture {
       detachCounts();
       detachBooks();
     };
-    this.#running = { roomId, account, sessionId, source, recorder, detach };
+    this.#running = { roomId, account, sessionId, source, recording, recorder, detach };
     source.start();
     if (testRun && this.#running) {
       this.#setState({ ...this.#state, message: TEST_RUN_ENDED });
@@ -130,6 +130,8 @@ export class Capture {
     } finally {
       this.#setState({ state: 'idle', message: null });
     }
+    // All of a month would keep the MC waiting for minutes when she wants to play one back.
+    if (capture) void this.#parts.recordings.recordingSummary(capture.recording);
     return capture?.roomId ?? null;
   }
 

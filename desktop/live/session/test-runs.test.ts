@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { statSync, utimesSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import type { TestRunStatus } from '../../../common/live/test-run.ts';
@@ -76,6 +76,20 @@ test('the recordings with something to play are listed, newest first, as they ar
     (await testRuns.testRecordings()).map(({ gifts }) => gifts),
     [10, 12],
   );
+});
+
+test('a recording is read when its capture stops, and no other with it', async (t) => {
+  const { live, timers, sources, dir, record } = openRoom(t);
+  // The MC has moved it to another disk.
+  rmSync(join(dir, 'events'), { recursive: true });
+  live.capture.start('phong');
+  record('cu.jsonl');
+  for (let gifts = 0; gifts < 10; gifts++) sources[0]?.send('hoa', { at: timers.now() });
+  live.capture.stop();
+  const kept = () => Object.keys(JSON.parse(readFileSync(join(dir, 'events/summaries-1.json'), 'utf8')));
+  const names = await t.waitFor(kept);
+  assert.equal(names.length, 1);
+  assert.match(names[0] ?? '', /^phong-studio-20260105-/);
 });
 
 test('options that make no sense are refused, and open no session', async (t) => {

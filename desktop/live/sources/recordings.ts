@@ -1,9 +1,11 @@
+import { mkdirSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RecordingSummary } from '../../../common/live/test-run.ts';
 import { replaceFile } from '../../../common/node/replace-file.ts';
 import { quietly } from '../../../common/quietly.ts';
 import { isRecord } from '../../../common/record-checks.ts';
+import { createRecorder, type Recorder } from './gift-replay.ts';
 import { summarizeRecording } from './recording-summary.ts';
 
 /** A capture that never got through to a live leaves less than this. */
@@ -19,10 +21,15 @@ export class Recordings {
   readonly #folder: string;
   readonly #known = new Map<string, { modified: number; size: number; summary: Promise<RecordingSummary | null> }>();
   #loaded: Promise<void> | undefined;
-  #hasNews = false;
 
   constructor(folder: string) {
     this.#folder = folder;
+  }
+
+  /** Begins a recording. Whoever needed room may have moved the whole folder to another disk. */
+  record(name: string): Recorder {
+    mkdirSync(this.#folder, { recursive: true });
+    return createRecorder(this.pathOf(name));
   }
 
   /** Those with something to play, newest first. */
@@ -32,7 +39,6 @@ export class Recordings {
       const summary = await this.recordingSummary(name);
       if (summary && summary.events > 0) summaries.push(summary);
     }
-    await this.#keep().catch((error) => console.error('Dịch vụ live:', error));
     return summaries.sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0) || (a.file < b.file ? 1 : -1));
   }
 
@@ -49,7 +55,7 @@ export class Recordings {
     if (known?.modified !== modified || known.size !== size) {
       known = { modified, size, summary: summarizeRecording(path).catch(() => null) };
       this.#known.set(name, known);
-      this.#hasNews = true;
+      await this.#keep().catch((error) => console.error('Dịch vụ live:', error));
     }
     return known.summary;
   }
@@ -66,8 +72,6 @@ export class Recordings {
   }
 
   async #keep(): Promise<void> {
-    if (!this.#hasNews) return;
-    this.#hasNews = false;
     const entries = [...this.#known].map(async ([name, known]) => [name, { ...known, summary: await known.summary }]);
     await replaceFile(this.pathOf(SUMMARIES), JSON.stringify(Object.fromEntries(await Promise.all(entries))));
   }
