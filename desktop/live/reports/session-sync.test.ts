@@ -114,6 +114,22 @@ test('a session that is always refused holds up no other', async (t) => {
   );
 });
 
+test('an open session waits twenty times as long as its upload took, an ended one for nothing', async (t) => {
+  const { pc, uploads, open, end, send, start } = syncedLive(t);
+  const id = open('phong');
+  await start(() => pc.timers.pass(5000));
+  const sentAfter = async (ms: number) => {
+    send(id);
+    pc.timers.pass(ms);
+    await pc.live.sync.syncNow();
+    return uploads.length;
+  };
+  assert.deepEqual([await sentAfter(99_000), await sentAfter(1000)], [1, 2]);
+  end(id);
+  await pc.live.sync.syncNow();
+  assert.equal(uploads.length, 3);
+});
+
 test('a live that ends during its upload is sent again, if need be with the next start', async (t) => {
   const { pc, uploads, open, end, start } = syncedLive(t);
   open('phong');

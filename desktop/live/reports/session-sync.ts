@@ -14,6 +14,9 @@ import { contestantsAmong } from './round-leaders.ts';
 const RECHECK_MS = 7 * 86_400_000;
 /** How often a server is asked for what it has: some 40 bytes a session. */
 const ASK_MS = 3_600_000;
+/** An open session rests for so many times as long as its last upload took, and no longer than this. */
+const REST_FACTOR = 20;
+const LONGEST_REST_MS = 20 * 60_000;
 
 /** Keeps the servers' copies of every real session up to date. The room never waits for it. */
 export class SessionSync {
@@ -22,6 +25,8 @@ export class SessionSync {
   /** Sessions that may differ from the server's copy, in the order in which they will go. */
   readonly #dirty = new Set<string>();
   #sending: string | null = null;
+  /** By session id: when its last upload ended, and how long it rests from then on. */
+  readonly #rests = new Map<string, { from: number; restMs: number }>();
   readonly #servers: ReportServers;
   #present: ReportServer | null = null;
   /** When the present one was last asked for what it has. */
@@ -44,7 +49,7 @@ export class SessionSync {
     return { ...this.#lastRun, pending: this.#dirty.size + (isOnItsWay ? 1 : 0) };
   }
 
-  /** Answers the first run. An ended session goes after a quiet `debounceMs`, an open one every `intervalMs`. */
+  /** Answers the first run. An ended session goes after a quiet `debounceMs`, an open one every `intervalMs` at most. */
   startSync(server: ReportServer, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
     const { timers } = this.#core;
     this.#isRunning = true;
@@ -73,8 +78,8 @@ export class SessionSync {
   }
 
   /**
-   * The ledger has changed something of this session. One that is open goes with the next tick: each time it goes whole,
-   * over the line that carries the video.
+   * The ledger has changed something of this session. One that is open goes with the next tick, or when it has rested: each
+   * time it goes whole, over the line that carries the video.
    */
   markChanged(sessionId: string): void {
     if (!this.#isReal(sessionId)) return;
@@ -147,7 +152,8 @@ export class SessionSync {
           await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
         }
         for (const sessionId of [...this.#dirty]) {
-          if (ownerOf(sessionId) === server && (await this.#send(server, sessionId))) sent++;
+          if (ownerOf(sessionId) !== server || this.#isResting(sessionId)) continue;
+          if (await this.#send(server, sessionId)) sent++;
         }
       } catch (error) {
         problem ??= errorMessage(error);
@@ -187,15 +193,26 @@ export class SessionSync {
     this.#forgetUploads(lost);
   }
 
+  #isResting(sessionId: string): boolean {
+    const { from, restMs } = this.#rests.get(sessionId) ?? { from: 0, restMs: 0 };
+    const { timers, ledger } = this.#core;
+    return Math.abs(timers.now() - from) < restMs && ledger.sessions.session(sessionId).endedAt === null;
+  }
+
   /** False when the server has the session as it is. One that fails goes last the next time, and holds up no other. */
   async #send(server: ReportServer, sessionId: string): Promise<boolean> {
+    const { timers } = this.#core;
     // Before the export: what changes from here on marks the session anew.
     this.#dirty.delete(sessionId);
     this.#sending = sessionId;
     try {
       const { json, hash } = await this.exportSession(sessionId);
       if (!this.#isRunning || hash === readUpload(this.#uploads()[sessionId]).hash) return false;
-      const uploadedAt = await server.upload(sessionId, json);
+      const startedAt = timers.now();
+      const uploadedAt = await server.upload(sessionId, json).finally(() => {
+        const from = timers.now();
+        this.#rests.set(sessionId, { from, restMs: Math.min(REST_FACTOR * (from - startedAt), LONGEST_REST_MS) });
+      });
       if (this.#isRunning && !this.#dirty.has(sessionId)) {
         this.#core.config.set('sync', { ...this.#uploads(), [sessionId]: { hash, uploadedAt } });
       }
