@@ -9,7 +9,7 @@ import type { GameplayGift, SpecialSettings, StickerSettings } from './sticker-b
  * the epoch. Pictures are addresses relative to the page: `icon/GIFT` or `avatar/KIND/REF?v=HASH`.
  */
 export interface OverlayState extends WidgetFormatViews {
-  /** In the order of the roster, and then whoever else has scored in the round. */
+  /** In the order of the roster, and then those on break who have scored in the round. */
   dancers: DancerScore[];
   /** The ten most generous viewers, most diamonds first. */
   viewers: { name: string; diamonds: number }[];

@@ -127,6 +127,9 @@ test('a round in teams keeps its result while Dancers rest and the next one is p
   set({ teams: { enabled: true } });
   test.timers.pass(SECOND);
   test.live.rounds.startRound('phong');
+  set({ onBreak: [] });
+  gift('hoa', 5);
+  // Who has left the room isn't brought back by a gift that is still hers.
   assert.deepEqual(look(), ['mai 0, thu 0', 'Đội 1! 0: , Đội 2! 0: mai,thu, Đội 3! 0: ']);
 });
 

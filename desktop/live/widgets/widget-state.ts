@@ -9,7 +9,13 @@ import type {
   StickerTile,
   TeamScore,
 } from '../../../common/live/overlay-state.ts';
-import { type GameplayGift, isInGrid, type Team, type TeamSheet } from '../../../common/live/sticker-board.ts';
+import {
+  type GameplayGift,
+  isInGrid,
+  TEAM_MAX_COLUMNS,
+  type Team,
+  type TeamSheet,
+} from '../../../common/live/sticker-board.ts';
 import type { LiveCore } from '../config/live-core.ts';
 import type { RoomConfigs } from '../config/room-configs.ts';
 import { currentSession } from '../config/room-sessions.ts';
@@ -147,7 +153,12 @@ export class Widgets {
       plays: gameplay.filter(isInGrid),
       ...(cells && { cells: cells.map((cell) => cell || null) }),
       ...(sheet && {
-        teams: { pkBar: teams.pkBar, columns: teams.columns || 2, list: teamScores(sheet, scores, tiles) },
+        teams: {
+          pkBar: teams.pkBar,
+          // An ended round may have had more teams than those that they were chosen for.
+          columns: Math.min(teams.columns || 2, TEAM_MAX_COLUMNS[sheet.list.length] ?? 2),
+          list: teamScores(sheet, scores, tiles),
+        },
       }),
     };
   }
@@ -155,8 +166,11 @@ export class Widgets {
   #dancerScores(config: RoomLiveConfig, session: LedgerSession | null, round: LedgerRound | null): DancerScore[] {
     const board = session ? this.#core.ledger.boards.scoreboard(session.id, { roundId: round?.id }) : [];
     const totals = new Map(board.map(({ dancerId, total }) => [dancerId, total]));
-    // Whoever has scored in a round stays on its board, behind those who are there.
-    const away = round ? config.formerDancers.filter(({ id }) => (totals.get(id) ?? 0) > 0) : [];
+    // Whoever rests stays on the board of a round in which she has scored, behind those who are there. One who has left the
+    // room doesn't: a gift that is still hers would bring her back on air.
+    const away = config.formerDancers.filter(
+      ({ id }) => round && config.onBreak.includes(id) && (totals.get(id) ?? 0) > 0,
+    );
     return [...config.roster, ...away].map(({ id, name, color }) => {
       const avatar = this.#parts.idols.dancerAvatar(config, id);
       return { id, name, color, total: totals.get(id) ?? 0, ...(avatar && { avatar }) };
