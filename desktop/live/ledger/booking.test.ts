@@ -76,6 +76,37 @@ test('a combo counts only what it has grown by', () => {
   }
 });
 
+test('a session that is ended and started anew on air goes on with the combos of the last ones', () => {
+  const { ledger } = openLedger();
+  let at = 1000;
+  const booked = (team: string, messages: object[], simulated = false) => {
+    const session = ledger.sessions.openSession({ teamId: team, tiktokAccount: 'studio', simulated, actor, at: at++ });
+    const results = messages.map((message) =>
+      ledger.booking.ingest(session, { userId: 'viewer', giftId: 'rose', ...message }),
+    );
+    ledger.sessions.endSession(session, { actor, at: at++ });
+    return results.map((result) => (result.outcome === 'counted' ? result.gift.units : 0));
+  };
+  const combo = (repeatCount: number, change: object = {}) => {
+    return { msgId: `g${repeatCount}`, giftType: 1, groupId: 'g', repeatCount, ...change };
+  };
+  const single = { msgId: 'once', repeatCount: 2 };
+  const ungrouped = combo(4, { msgId: 'u4', groupId: '0' });
+  assert.deepEqual(booked('live', [combo(5), single, ungrouped]), [5, 2, 4]);
+  assert.deepEqual(booked('live', []), []);
+  const goesOn = [
+    single,
+    combo(5),
+    combo(9),
+    combo(9, { msgId: 'end', repeatEnd: true }),
+    { ...ungrouped, msgId: 'u' },
+  ];
+  assert.deepEqual(booked('live', goesOn), [0, 0, 4, 0, 4]);
+  assert.deepEqual(booked('live', [combo(10)]), [0]);
+  for (const _time of [1, 2]) assert.deepEqual(booked('live.thu', [combo(5), single], true), [5, 2]);
+  assert.deepEqual(booked('other', [single]), [2]);
+});
+
 test('a gift is booked once, announced after its commit, and reads back as announced', () => {
   const { ledger, session, send } = openLedger({ giftPoints: { rose: 0 } });
   const events: unknown[] = [];

@@ -39,15 +39,14 @@ export class LedgerBooking {
     const message = normalizeGift(raw);
     if (!message) return { outcome: 'invalid' };
     return this.#store.tx(() => {
-      const { rules, simulated } = this.#sessions.live(sessionId);
-      const { units, combo } = this.#countUnits(sessionId, message);
+      const session = this.#sessions.live(sessionId);
+      const { rules, simulated } = session;
+      const sameLive = this.#sessions.ofSameLive(session);
+      if (sameLive.some((id) => this.#isBooked(id, message.msgId))) return { outcome: 'duplicate' };
+      const { units, combo } = this.#countUnits(sameLive, message);
       const event = this.#store
-        .sql(
-          `INSERT INTO raw_events (session_id, msg_id, received_at, payload, outcome) VALUES (?, ?, ?, ?, ?)
-         ON CONFLICT (session_id, msg_id) DO NOTHING`,
-        )
+        .sql('INSERT INTO raw_events (session_id, msg_id, received_at, payload, outcome) VALUES (?, ?, ?, ?, ?)')
         .run(sessionId, message.msgId, receivedAt, JSON.stringify(raw), units > 0 ? 'counted' : 'combo-repeat');
-      if (event.changes === 0) return { outcome: 'duplicate' };
       if (combo) this.#keepCombo(sessionId, message.comboKey, combo);
       if (units === 0) return { outcome: 'combo-repeat' };
 
@@ -161,14 +160,28 @@ export class LedgerBooking {
     return { id: Number(lastInsertRowid), rule, actor, reason, createdAt: at, parts };
   }
 
-  #countUnits(sessionId: string, message: NormalizedGift): { units: number; combo?: Combo } {
+  #isBooked(sessionId: string, msgId: string): boolean {
+    return !!this.#store.one('SELECT 1 FROM raw_events WHERE session_id = ? AND msg_id = ?', sessionId, msgId);
+  }
+
+  /** `sameLive`: see `ofSameLive`. The newest session that knows the combo has all that was counted of it. */
+  #countUnits(sameLive: readonly string[], message: NormalizedGift): { units: number; combo?: Combo } {
     if (!message.streakable) return { units: message.repeatCount };
+    for (const sessionId of sameLive) {
+      const combo = this.#combo(sessionId, message.comboKey);
+      // Without a group the next combo has the same key: one of an earlier session may be over.
+      if (combo || !message.groupId) return growCombo(message, combo);
+    }
+    return growCombo(message, undefined);
+  }
+
+  #combo(sessionId: string, comboKey: string): Combo | undefined {
     const row = this.#store.one<{ counted: number; ended: number }>(
       'SELECT counted, ended FROM combos WHERE session_id = ? AND combo_key = ?',
       sessionId,
-      message.comboKey,
+      comboKey,
     );
-    return growCombo(message, row && { counted: row.counted, ended: row.ended === 1 });
+    return row && { counted: row.counted, ended: row.ended === 1 };
   }
 
   #keepCombo(sessionId: string, comboKey: string, { counted, ended }: Combo): void {

@@ -169,6 +169,21 @@ export class LedgerSessions {
     return row ? toSession(row) : null;
   }
 
+  /**
+   * The session, and then the team's last ones before it, newest first: started anew on air, it goes on with their combos
+   * and hears their last messages again. A test stands alone, since the same recording may be played twice.
+   */
+  ofSameLive({ id, teamId, simulated, startedAt }: LedgerSession): string[] {
+    if (simulated) return [id];
+    const before = this.#store.all<{ id: string }>(
+      `SELECT id FROM sessions WHERE team_id = ? AND started_at < ? AND NOT simulated
+       ORDER BY started_at DESC LIMIT 4`,
+      teamId,
+      startedAt,
+    );
+    return [id, ...before.map((session) => session.id)];
+  }
+
   /** Every session, oldest start first. */
   allSessions(): LedgerSession[] {
     return this.#store.all<SessionRow>(`${SESSIONS} ORDER BY started_at`).map(toSession);
