@@ -6,7 +6,7 @@ import { GAMEPLAY_EFFECTS, GAMEPLAY_LOOKS, SPECIAL_DEFAULTS } from '../../../com
 
 /** The sources that the live pages suggest, by the query of their link, for the rooms of `fullState`. */
 export const SOURCES: Record<string, readonly [width: number, height: number]> = {
-  'view=scores': [500, 1320],
+  'view=scores': [500, 1324],
   'view=viewers': [500, 700],
   'view=sticker': [1084, 1000],
   'view=teams': [500, 360],
@@ -20,7 +20,7 @@ export const SOURCES: Record<string, readonly [width: number, height: number]> =
   'view=giai&scene=announce': [420, 950],
   'view=profile': [552, 2400],
   'view=rank': [340, 1202],
-  'view=tap': [340, 530],
+  'view=tap&top=10': [340, 530],
   'view=group': [320, 926],
   'view=group&style=orbs': [640, 481],
   'view=timer': [420, 220],
@@ -286,7 +286,7 @@ export function fullState(now: number, gifts = 0, top = 90_000_000, storm = WORS
         })),
       },
       interactions: { likes: 0, follows: 0, shares: 0, comments: 0 },
-      likers: dancers.slice(0, 10).map(({ id, name, total }) => ({ userId: id, name, likes: total })),
+      likers: dancers.slice(0, 20).map(({ id, name, total }) => ({ userId: id, name, likes: total })),
       profileBorder: {
         cards: dancers.map(({ id, name, color, avatar }, index) => ({
           id,

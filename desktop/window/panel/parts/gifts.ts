@@ -56,7 +56,7 @@ export function removeSpecialGift(giftId: string): LiveChange {
 
 export function specialGiftsLink({ gameplayGifts, special }: RoomLiveConfig): WidgetLink {
   const onWidget = gameplayGifts.filter(({ show }) => show !== 'grid');
-  return { label: tr('Widget Quà đặc biệt'), suffix: '?view=group', size: groupSize(onWidget.length, special.style) };
+  return { label: tr('Widget Quà đặc biệt'), suffix: '?view=group', size: groupSize(onWidget.length, special) };
 }
 
 export function sendTestGift(ctx: LivePageContext, giftId: string, name: string): Promise<boolean> {

@@ -7,16 +7,22 @@ export function rankSize(rows: number): string {
   return `340 × ${50 + 48 * Math.min(Math.max(rows, 1), 24)}`;
 }
 
-export function groupSize(gifts: number, style: SpecialSettings['style'] = 'list'): string {
+/** The ranking of all Dancers. Twelve have their place in the least height. */
+export function scoresSize(dancers: number): string {
+  return `500 × ${700 + 52 * Math.max(0, dancers - 12)}`;
+}
+
+export function groupSize(gifts: number, { style, title }: Pick<SpecialSettings, 'style' | 'title'>): string {
   if (gifts === 0) return tr('Tuỳ số quà');
+  const head = title ? 40 : 0;
   const span = (count: number, size: number, gap: number) => 20 + size * count + gap * (count - 1);
   switch (style) {
     case 'row':
-      return `${span(gifts, 250, 16)} × 90`;
+      return `${span(gifts, 250, 16)} × ${90 + head}`;
     case 'orbs':
-      return `${span(Math.min(gifts, 5), 116, 10)} × ${span(Math.ceil(gifts / 5), 147, 10)}`;
+      return `${span(Math.min(gifts, 5), 116, 10)} × ${span(Math.ceil(gifts / 5), 147, 10) + head}`;
     case 'list':
-      return `320 × ${span(gifts, 70, 6)}`;
+      return `320 × ${span(gifts, 70, 6) + head}`;
   }
 }
 
