@@ -4,6 +4,7 @@ import type { ExtrasActions } from './live/extras-actions.ts';
 import type { DuelActions, MultipkActions, SoloActions, TudoActions } from './live/format-actions.ts';
 import type { GiaiActions } from './live/giai.ts';
 import type {
+  EarlierGifts,
   GiftInfo,
   GiftListState,
   GiftOutcome,
@@ -189,6 +190,8 @@ export interface StudioLive {
   splitPending(roomId: string, members: readonly string[]): Promise<{ split: number; roundId: number | null }>;
   /** Gives a gift to Dancers; null puts it back among those that wait. */
   assign(roomId: string, giftRef: number, dancerId: string | readonly string[] | null): Promise<void>;
+  /** A guest's gifts that still count by her pairing before; `move` gives them to her Dancer of now. */
+  earlierGifts(roomId: string, memberId: string, move?: boolean): Promise<EarlierGifts | null>;
   /** 0 s: without a countdown. Answers the round's id. */
   startRound(roomId: string, durationSec: number): Promise<number>;
   endRound(roomId: string): Promise<void>;

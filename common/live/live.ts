@@ -200,6 +200,12 @@ export interface SessionSummaryRow {
 /** What became of a gift: only one that is counted scores and starts music. */
 export type GiftOutcome = 'counted' | 'duplicate' | 'combo-repeat' | 'invalid';
 
+/** What a guest has received for the Dancer with whom she was paired before. */
+export interface EarlierGifts {
+  dancerId: string;
+  gifts: number;
+}
+
 /** The guest of the live whom a test gift goes to. */
 export interface TestReceiver {
   id: string;

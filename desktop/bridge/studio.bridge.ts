@@ -67,6 +67,7 @@ function makeLive(port: PagePort, call: Call): StudioLive {
     simulate: (...args) => call('live.simulate', ...args),
     splitPending: (...args) => call('live.splitPending', ...args),
     assign: (...args) => call('live.assign', ...args),
+    earlierGifts: (...args) => call('live.earlierGifts', ...args),
     startRound: (...args) => call('live.startRound', ...args),
     endRound: (...args) => call('live.endRound', ...args),
     continueRound: (...args) => call('live.continueRound', ...args),

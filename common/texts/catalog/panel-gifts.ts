@@ -14,6 +14,14 @@ export const panelGifts: readonly Entry[] = [
     'Guest {0} is linked to {1}: gifts to this guest count for {1}, unassigned ones too.',
     '已将嘉宾 {0} 关联到 {1}：送给该嘉宾的礼物（含待分配的）计入 {1}。',
   ],
+  ['Chuyển cả quà đã nhận?', 'Move the gifts already received?', '已收到的礼物也一起转移吗？'],
+  [
+    '{0} quà tặng {1} đang tính cho {2}. Nếu không chuyển, chỉ quà mới tính cho {3}.',
+    'Gifts to {1} that count for {2}: {0}. If you leave them there, only new ones count for {3}.',
+    '送给 {1} 的礼物中有 {0} 个计入 {2}。若不转移，只有新礼物计入 {3}。',
+  ],
+  ['Chuyển', 'Move', '转移'],
+  ['Đã chuyển quà sang {0}.', 'Gifts moved to {0}.', '礼物已转移给 {0}。'],
   ['Đã bỏ gắn idol của {0}.', 'Guest unlinked from {0}.', '已取消 {0} 的嘉宾关联。'],
   ['Đã lưu ảnh và tên trên widget.', 'Widget pictures and names saved.', '挂件头像和名称已保存。'],
   [

@@ -94,6 +94,31 @@ test('naming a guest as a Dancer moves her gifts to her, held ones too', () => {
   assert.deepEqual([changes, ledger.records.auditLog(1)[0]?.after], [1, '{"moved":3}']);
 });
 
+test('a pairing that is put right takes along what counted by the one before it, and nothing else', () => {
+  const pair = (dancerId: string, corrected?: string) => {
+    ledger.sessions.updateRules(session, { receivers: { 77: dancerId } }, { actor });
+    ledger.corrections.applyReceivers(session, { actor, at: 1000, corrected });
+  };
+  const earlier = () => ledger.corrections.earlierGifts(session, '77').map(({ id }) => id);
+  pair('thu');
+  assert.deepEqual(earlier(), []);
+  ledger.corrections.assignGift(2, ['thu'], change);
+  pair('mai');
+  assert.deepEqual(earlier(), [1, 5]);
+  pair('mai', '77');
+  const moved = ['receiver mai', 'manual thu', 'gift-map lan', 'group lan mai', 'receiver mai'];
+  assert.deepEqual(credited(), moved);
+
+  // With the next Dancer's turn at the account, only her gifts may be a mistake.
+  pair('hoa');
+  ledger.removeAllListeners('gift');
+  ledger.booking.ingest(session, { msgId: 6, userId: 'binh', giftId: 'kiss', toMemberId: '77' });
+  pair('lan');
+  assert.deepEqual(earlier(), [6]);
+  pair('lan', '77');
+  assert.deepEqual(credited(), moved);
+});
+
 test('pending gifts are split evenly, in an ended session too; held ones wait on', () => {
   const split = (dancerIds: string[], roundId: number | null = null) =>
     ledger.corrections.splitPending(session, { ...change, dancerIds, roundId });

@@ -104,13 +104,20 @@ export class LedgerCorrections {
     });
   }
 
-  /** Moves the gifts of guests whom the rules now name to their Dancers. Gives back how many moved. */
-  applyReceivers(sessionId: string, { actor, at = this.#store.now() }: Change): number {
+  /**
+   * Moves the gifts of guests whom the rules now name to their Dancers; of the guest `corrected` her `earlierGifts` too.
+   * Gives back how many moved.
+   */
+  applyReceivers(
+    sessionId: string,
+    { actor, at = this.#store.now(), corrected }: Change & { corrected?: string },
+  ): number {
     checkActor(actor);
     return this.#store.tx(() => {
       const { receivers = {} } = this.#sessions.live(sessionId).rules;
       let moved = 0;
-      for (const { id, toUserId } of this.#undecidedGifts(sessionId)) {
+      const earlier = corrected === undefined ? [] : this.earlierGifts(sessionId, corrected);
+      for (const { id, toUserId } of [...this.#undecidedGifts(sessionId), ...earlier]) {
         const dancerId = toUserId === null ? undefined : ownValue(receivers, toUserId);
         if (dancerId === undefined) continue;
         this.#booking.writeAllocation(id, evenly('receiver', [dancerId]), actor, 'Idol nhận quà', at);
@@ -122,6 +129,21 @@ export class LedgerCorrections {
       }
       return moved;
     });
+  }
+
+  /**
+   * The gifts of a guest that still count for the Dancer with whom she was paired before, and by nothing but that pairing.
+   * Dancers may take turns at one account: whoever had it before that one isn't asked about.
+   */
+  earlierGifts(sessionId: string, memberId: string): LedgerGift[] {
+    const { receivers = {} } = this.#sessions.live(sessionId).rules;
+    const gifts = this.#kept
+      .of(sessionId)
+      .gifts()
+      .filter((gift) => gift.toUserId === memberId && gift.allocation?.rule === 'receiver')
+      .filter((gift) => dancerOf(gift) !== ownValue(receivers, memberId));
+    const last = gifts.at(-1);
+    return gifts.filter((gift) => last && dancerOf(gift) === dancerOf(last));
   }
 
   /**
@@ -178,6 +200,10 @@ export class LedgerCorrections {
       .gifts()
       .filter(({ allocation }) => !allocation || allocation.rule === 'viewer');
   }
+}
+
+function dancerOf({ allocation }: LedgerGift): string | undefined {
+  return allocation?.parts[0]?.dancerId;
 }
 
 function isHeld(rules: LedgerRules, gift: LedgerGift): boolean {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { GiftCueEvent } from '../../../common/live/gift-music.ts';
 import { PLAIN_ADJUSTMENT } from '../../../common/live/ledger-records.ts';
-import type { GiftOutcome, TestReceiver } from '../../../common/live/live.ts';
+import type { EarlierGifts, GiftOutcome, TestReceiver } from '../../../common/live/live.ts';
 import type { RoomLiveConfig } from '../../../common/live/live-config.ts';
 import type { GiftIcons } from '../../../common/node/widgets/gift-icons.ts';
 import { isWhole } from '../../../common/record-checks.ts';
@@ -108,6 +108,20 @@ export class Gifts {
       reason: dancerIds.length > 1 ? 'MC gán người diễn' : 'MC gán quà',
       at: timers.now(),
     });
+  }
+
+  /**
+   * How many gifts of a guest still count for the Dancer with whom she was paired before; null when there are none. With
+   * `move` they go to her Dancer of now.
+   */
+  earlierGifts(roomId: string, memberId: string, { move = false } = {}): EarlierGifts | null {
+    const { ledger, timers } = this.#core;
+    const session = currentSession(ledger, roomId);
+    const gifts = session ? ledger.corrections.earlierGifts(session.id, memberId) : [];
+    const dancerId = gifts[0]?.allocation?.parts[0]?.dancerId;
+    if (!session || dancerId === undefined) return null;
+    if (move) ledger.corrections.applyReceivers(session.id, { actor: 'mc', at: timers.now(), corrected: memberId });
+    return { dancerId, gifts: gifts.length };
   }
 
   /** Books a bonus or a penalty. It counts as points, and never as a gift. */

@@ -89,6 +89,9 @@ export function liveOperations({
       const dancerIds = dancerId === null || dancerId === undefined ? [] : [dancerId].flat().map(asText);
       live.gifts.assign(await liveTarget(id), giftRef, dancerIds);
     },
+    async earlierGifts(id, memberId, move) {
+      return live.gifts.earlierGifts(await liveTarget(id), asText(memberId), { move: move === true });
+    },
     async splitPending(id, members) {
       const roomId = await liveTarget(id);
       return live.rounds.splitPending(roomId, liveMembers(members));

@@ -1,6 +1,7 @@
 import { type DancerPicture, type IdolLook, ownGifts } from '../../../../common/live/live-config.ts';
 import type { Dancer } from '../../../../common/room/room.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
+import { confirmDialog } from '../../kit/dialog.ts';
 import { giftOwners, giveGifts } from '../../model/own-gifts.ts';
 import type { LivePageContext } from '../context.ts';
 import { labelsOf } from '../modes/forms.ts';
@@ -40,6 +41,20 @@ export function createAnchorEdits(ctx: LivePageContext) {
       (config) => giveGifts(config, dancerId, giftIds),
       names.length > 0 ? tr('Đã lưu quà riêng; đã chuyển quà từ {0}.', [names.join(', ')]) : tr(GIFTS_SAVED),
     );
+  }
+
+  /** Gifts never move by themselves, since Dancers may take turns at one account. */
+  async function offerEarlierGifts({ name }: Dancer, { memberId, nickname }: Idol): Promise<void> {
+    const earlier = await ctx.act(() => ctx.live.earlierGifts(ctx.getRoomId(), memberId));
+    if (!earlier) return;
+    const message = tr('{0} quà tặng {1} đang tính cho {2}. Nếu không chuyển, chỉ quà mới tính cho {3}.', [
+      earlier.gifts,
+      nickname,
+      ctx.dancerName(earlier.dancerId),
+      name,
+    ]);
+    if (!(await confirmDialog(tr('Chuyển cả quà đã nhận?'), message, tr('Chuyển'), true))) return;
+    await ctx.run((roomId) => ctx.live.earlierGifts(roomId, memberId, true), tr('Đã chuyển quà sang {0}.', [name]));
   }
 
   /** Null leaves her picture to the room's choice. */
@@ -90,8 +105,10 @@ export function createAnchorEdits(ctx: LivePageContext) {
         tr(GIFTS_SAVED),
       ),
 
-    setIdol: ({ id, name }: Dancer, idol: Idol | undefined) =>
-      save(
+    async setIdol(dancer: Dancer, idol: Idol | undefined): Promise<void> {
+      const { id, name } = dancer;
+      const roomId = ctx.getRoomId();
+      const isSaved = await save(
         ({ receivers }) => ({ receivers: bindIdol(receivers, id, idol) }),
         idol
           ? tr('Đã gắn idol {0} cho {1}: quà tặng idol này tính cho {1}, kể cả quà đang chờ gán.', [
@@ -99,7 +116,9 @@ export function createAnchorEdits(ctx: LivePageContext) {
               name,
             ])
           : tr('Đã bỏ gắn idol của {0}.', [name]),
-      ),
+      );
+      if (isSaved && idol && ctx.isOpen(roomId)) await offerEarlierGifts(dancer, idol);
+    },
 
     bindIdolsByName(): Promise<boolean> {
       const dancers = ctx.dancers();

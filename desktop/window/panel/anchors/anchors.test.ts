@@ -76,6 +76,11 @@ test('an idol moves from one Dancer to another, and a choice by hand is not undo
 
   await panel.slow(300);
   await chooseIdol(2, '1');
+  await page.getByText('1 quà tặng Ngọc Anh ☁️ đang tính cho Thảo My.').waitFor();
+  await panel.confirm();
+  await panel.notice('Đã chuyển quà sang');
+  const snapshot = await panel.snapshot();
+  assert.deepEqual(snapshot.session && snapshot.scoreboard.map(({ dancerId }) => dancerId), ['dancer-2']);
   await action('bind-by-name').click();
   assert.match((await shownIn(2, 'idol'))!, /^Ngọc Anh ☁️ · 1 quà/);
   await panel.notice('Đã gắn idol cho Thảo My. Chưa chắc, chọn tay: Ngọc Anh.');
