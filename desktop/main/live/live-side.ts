@@ -123,15 +123,17 @@ export async function startLiveSide({
     pickFiles,
     assertSelectedRoomOpen: () => assertSelectedRoomOpen(connections.current),
   });
+  /** An MC who begins her live at once and closes the app soon after it, ended or only paused, would never get a backup. */
+  const backedUp = <Answer>(answer: Answer): Answer => {
+    // The status tells a failure.
+    backup.run().catch(() => {});
+    return answer;
+  };
   return {
     operations: {
       ...operations,
-      async end(id) {
-        const roomId = await operations.end(id);
-        // An MC who begins her live at once and closes the app soon after it would never get one. The status tells a failure.
-        backup.run().catch(() => {});
-        return roomId;
-      },
+      stop: () => backedUp(operations.stop()),
+      end: async (id) => backedUp(await operations.end(id)),
       ...extras,
       ...formatOperations(live.formats, liveTarget),
       ...packOperations({ live, pickFiles, pickFolder }),
