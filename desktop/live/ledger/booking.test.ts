@@ -80,11 +80,12 @@ test('a session that is ended and started anew on air goes on with the combos of
   const { ledger } = openLedger();
   let at = 1000;
   const booked = (team: string, messages: object[], simulated = false) => {
-    const session = ledger.sessions.openSession({ teamId: team, tiktokAccount: 'studio', simulated, actor, at: at++ });
+    // A clock that is set back between two sessions mustn't hide the one before.
+    const session = ledger.sessions.openSession({ teamId: team, tiktokAccount: 'studio', simulated, actor, at: at-- });
     const results = messages.map((message) =>
       ledger.booking.ingest(session, { userId: 'viewer', giftId: 'rose', ...message }),
     );
-    ledger.sessions.endSession(session, { actor, at: at++ });
+    ledger.sessions.endSession(session, { actor });
     return results.map((result) => (result.outcome === 'counted' ? result.gift.units : 0));
   };
   const combo = (repeatCount: number, change: object = {}) => {

@@ -96,6 +96,8 @@ const LATEST_TIME = `SELECT MAX(MAX(started_at,
 export class LedgerSessions {
   readonly #store: LedgerStore;
   readonly #kept: KeptBoards;
+  /** By open session. Every gift asks, and those before it stay the same. */
+  readonly #sameLive = new Map<string, readonly string[]>();
 
   constructor(store: LedgerStore, kept: KeptBoards) {
     this.#store = store;
@@ -170,18 +172,21 @@ export class LedgerSessions {
   }
 
   /**
-   * The session, and then the team's last ones before it, newest first: started anew on air, it goes on with their combos
-   * and hears their last messages again. A test stands alone, since the same recording may be played twice.
+   * An open session, and then the team's last ones before it, newest first: started anew on air, it goes on with their
+   * combos and hears their last messages again. A test stands alone, since the same recording may be played twice.
    */
-  ofSameLive({ id, teamId, simulated, startedAt }: LedgerSession): string[] {
+  ofSameLive({ id, teamId, simulated }: LedgerSession): readonly string[] {
     if (simulated) return [id];
-    const before = this.#store.all<{ id: string }>(
-      `SELECT id FROM sessions WHERE team_id = ? AND started_at < ? AND NOT simulated
-       ORDER BY started_at DESC LIMIT 4`,
+    const known = this.#sameLive.get(id);
+    if (known) return known;
+    // In the order of their opening: their times may be those of a wrong clock.
+    const sessions = this.#store.all<{ id: string }>(
+      'SELECT id FROM sessions WHERE team_id = ? AND NOT simulated ORDER BY rowid DESC LIMIT 5',
       teamId,
-      startedAt,
     );
-    return [id, ...before.map((session) => session.id)];
+    const ids = sessions.map((session) => session.id);
+    this.#sameLive.set(id, ids);
+    return ids;
   }
 
   /** Every session, oldest start first. */
@@ -207,7 +212,10 @@ export class LedgerSessions {
       this.#store.sql('UPDATE rounds SET ended_at = ? WHERE session_id = ? AND ended_at IS NULL').run(at, id);
       this.#store.sql('UPDATE sessions SET ended_at = ? WHERE id = ?').run(at, id);
       this.#store.audit(actor, 'session.end', id, undefined, undefined, at);
-      this.#store.afterCommit(() => this.#kept.forget(id));
+      this.#store.afterCommit(() => {
+        this.#kept.forget(id);
+        this.#sameLive.delete(id);
+      });
       this.#store.announceChange(id);
     });
   }
