@@ -7,9 +7,9 @@ export function rankSize(rows: number): string {
   return `340 × ${50 + 48 * Math.min(Math.max(rows, 1), 24)}`;
 }
 
-/** The ranking of all Dancers. Twelve have their place in the least height. */
+/** The ranking of the Dancers, of whom it shows 24. Twelve have their place in the least height. */
 export function scoresSize(dancers: number): string {
-  return `500 × ${700 + 52 * Math.max(0, dancers - 12)}`;
+  return `500 × ${700 + 52 * (Math.min(Math.max(dancers, 12), 24) - 12)}`;
 }
 
 export function groupSize(gifts: number, { style, title }: Pick<SpecialSettings, 'style' | 'title'>): string {
