@@ -56,12 +56,13 @@ async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl
   const client = new ServerClient({ serverUrl, token });
   const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });
   const { rooms } = await new LibraryAnswers().read(answer);
-  const isItsOwn = (folder: string) => new LocalLibrary({ rootDir: folder }).knowsAnyOf(rooms);
-  // What an earlier version has kept apart under that address stays there.
-  if (existsSync(join(known, 'imports')) && (await isItsOwn(known))) return known;
-  for (const folder of [...(isLocal(config) ? [] : [directory]), ...companyFolders(profileDir)]) {
-    if (await isItsOwn(folder)) return folder;
+  const own: string[] = [];
+  for (const folder of new Set([known, ...(isLocal(config) ? [] : [directory]), ...companyFolders(profileDir)])) {
+    if (await new LocalLibrary({ rootDir: folder }).knowsAnyOf(rooms)) own.push(folder);
   }
+  // A mishap or an earlier version may have left several: the one that counts has what is on this PC alone.
+  const found = own.find((folder) => existsSync(join(folder, 'imports'))) ?? own[0];
+  if (found) return found;
   // By its key it is the same even when it has lost its rooms: its folder is then all that is left of them.
   const isSame = serverUrl === config.serverUrl && token === connections.current.token;
   const isFree = isSame || (await new LocalLibrary({ rootDir: known }).readState()) === null;
