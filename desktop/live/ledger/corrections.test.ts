@@ -109,12 +109,14 @@ test('a pairing that is put right takes along what counted by the one before it,
   const moved = ['receiver mai', 'manual thu', 'gift-map lan', 'group lan mai', 'receiver mai'];
   assert.deepEqual(credited(), moved);
 
-  // With the next Dancer's turn at the account, only her gifts may be a mistake.
-  pair('hoa');
+  // Dancers may take turns at the account, Mai a second one: only the last turn may be a mistake.
   ledger.removeAllListeners('gift');
-  ledger.booking.ingest(session, { msgId: 6, userId: 'binh', giftId: 'kiss', toMemberId: '77' });
-  pair('lan');
-  assert.deepEqual(earlier(), [6]);
+  for (const [index, dancerId] of ['hoa', 'mai'].entries()) {
+    pair(dancerId);
+    ledger.booking.ingest(session, { msgId: 6 + index, userId: 'binh', giftId: 'kiss', toMemberId: '77' });
+    pair('lan');
+    assert.deepEqual(earlier(), [6 + index]);
+  }
   pair('lan', '77');
   assert.deepEqual(credited(), moved);
 });

@@ -133,17 +133,17 @@ export class LedgerCorrections {
 
   /**
    * The gifts of a guest that still count for the Dancer with whom she was paired before, and by nothing but that pairing.
-   * Dancers may take turns at one account: whoever had it before that one isn't asked about.
+   * Dancers may take turns at one account: only the last turn may have been a mistake.
    */
   earlierGifts(sessionId: string, memberId: string): LedgerGift[] {
     const { receivers = {} } = this.#sessions.live(sessionId).rules;
     const gifts = this.#kept
       .of(sessionId)
       .gifts()
-      .filter((gift) => gift.toUserId === memberId && gift.allocation?.rule === 'receiver')
-      .filter((gift) => dancerOf(gift) !== ownValue(receivers, memberId));
-    const last = gifts.at(-1);
-    return gifts.filter((gift) => last && dancerOf(gift) === dancerOf(last));
+      .filter((gift) => gift.toUserId === memberId && gift.allocation?.rule === 'receiver');
+    const last = gifts.findLastIndex((gift) => dancerOf(gift) !== ownValue(receivers, memberId));
+    const before = gifts.findLastIndex((gift, index) => index < last && dancerOf(gift) !== dancerOf(gifts[last]));
+    return gifts.slice(before + 1, last + 1);
   }
 
   /**
@@ -202,8 +202,8 @@ export class LedgerCorrections {
   }
 }
 
-function dancerOf({ allocation }: LedgerGift): string | undefined {
-  return allocation?.parts[0]?.dancerId;
+function dancerOf(gift: LedgerGift | undefined): string | undefined {
+  return gift?.allocation?.parts[0]?.dancerId;
 }
 
 function isHeld(rules: LedgerRules, gift: LedgerGift): boolean {
