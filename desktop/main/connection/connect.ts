@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { StateSnapshot } from '../../../common/bridge.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import { SERVER_ADDRESS_HINT } from '../../../common/texts/long-texts.ts';
+import { LocalImports } from '../library/local-imports.ts';
 import { LocalLibrary } from '../library/local-library.ts';
 import { type LibrarySync, POLL_TIMEOUT_MS } from '../rooms/library-sync.ts';
 import { ConnectionContext } from './connection-context.ts';
@@ -56,12 +56,12 @@ async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl
   const client = new ServerClient({ serverUrl, token });
   const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });
   const { rooms } = await new LibraryAnswers().read(answer);
-  const own: string[] = [];
+  let found: string | undefined;
   for (const folder of new Set([known, ...(isLocal(config) ? [] : [directory]), ...companyFolders(profileDir)])) {
-    if (await new LocalLibrary({ rootDir: folder }).knowsAnyOf(rooms)) own.push(folder);
+    // A mishap or an earlier version may have left several: the one that counts has changes that are on this PC alone.
+    if (await new LocalImports({ rootDir: join(folder, 'imports') }).hasChangesOf(rooms)) return folder;
+    if (!found && (await new LocalLibrary({ rootDir: folder }).knowsAnyOf(rooms))) found = folder;
   }
-  // A mishap or an earlier version may have left several: the one that counts has what is on this PC alone.
-  const found = own.find((folder) => existsSync(join(folder, 'imports'))) ?? own[0];
   if (found) return found;
   // By its key it is the same even when it has lost its rooms: its folder is then all that is left of them.
   const isSame = serverUrl === config.serverUrl && token === connections.current.token;

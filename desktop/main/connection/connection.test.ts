@@ -12,7 +12,7 @@ import { SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
 import { makeFolder, startCompany, TOKEN, testSecrets } from '../testing/pc.ts';
 import { connect, roomsLeftBehind } from './connect.ts';
 import { ConnectionFile } from './connection-file.ts';
-import { keepFolder, libraryFolder, unreadAddresses } from './library-folder.ts';
+import { keepFolder, libraryFolder, newFolder, unreadAddresses } from './library-folder.ts';
 import { ServerClient } from './server-client.ts';
 
 test('settings keep what other versions wrote, and the token only encrypted', async (t) => {
@@ -256,4 +256,12 @@ test('a server without its rooms takes none off a PC, unless that is connected a
   await comeBack(key);
   assert.deepEqual(await follow(), [SERVER_EMPTIED, true, 'Phòng live 01']);
   assert.deepEqual(await go(key), [[], 'Chưa chia sẻ', 'Phòng hai']);
+
+  // A mishap with the list of folders has left a second one.
+  await comeBack();
+  keepFolder(profileDir, company.url, newFolder(profileDir));
+  const later = await company.openPc(profileDir);
+  assert.equal((await later.sync.state()).rooms[0]?.name, 'Phòng live 01');
+  const { rooms } = await connect({ ...later, profileDir }, { serverUrl: company.url, token: TOKEN });
+  assert.equal(rooms[0]?.name, 'Chưa chia sẻ');
 });

@@ -4,6 +4,7 @@ import type { ImportResult } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import { quietly } from '../../../common/quietly.ts';
+import { isRecord } from '../../../common/record-checks.ts';
 import type { Asset, AssetCategory } from '../../../common/room/library.ts';
 import { setAside } from '../../live/set-aside.ts';
 import type { Bytes } from '../bytes.ts';
@@ -126,6 +127,13 @@ export class LocalImports {
   async listRooms(): Promise<OverlayRoom[]> {
     await this.#load();
     return [...this.#index.rooms.values()].map(({ room }) => room);
+  }
+
+  /** Whether one of these rooms has changes here. A damaged index has none, and stays for whoever works with it. */
+  async hasChangesOf(rooms: readonly { id: string }[]): Promise<boolean> {
+    const index = await readJsonFile(this.#indexPath, { maxBytes: MAX_BYTES, unusable: '' }).catch(() => undefined);
+    const edited = isRecord(index) && isRecord(index.rooms) ? index.rooms : {};
+    return rooms.some(({ id }) => Object.hasOwn(edited, id));
   }
 
   async readRoom(id: string): Promise<OverlayRoom | null> {
