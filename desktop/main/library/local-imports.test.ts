@@ -81,9 +81,10 @@ test('an effect that is here already is that one; a song of the playlist never i
 
   const [twin = '', song = ''] = others;
   assert.deepEqual([await imports.sharedIds(twin), await imports.sharedIds(song)], [['o-may-chu'], []]);
-  await writeFile(join(rootDir, 'assets', `${first}.audio`), 'damaged');
-  await file('a.wav');
-  assert.equal((await open().importFiles([source])).assets[0]?.id, twin);
+  await writeFile(join(rootDir, 'assets', `${first}.audio`), Buffer.alloc(beep.length));
+  const mended = open();
+  assert.equal((await mended.importFiles([await file('a.wav')])).assets[0]?.id, first);
+  assert.ok(await mended.assetDigest(first), 'all lists have it back');
 });
 
 test('each file fails on its own, with its reason, and leaves nothing behind', async (t) => {

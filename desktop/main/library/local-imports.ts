@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
@@ -171,20 +171,19 @@ export class LocalImports {
   /** Answers the sound that stands for the copy from now on. */
   async #add(copy: ImportedAudio, mayUse: (id: string) => boolean): Promise<Asset> {
     const { assets } = this.#index;
+    const path = this.#assetPath(copy.asset.id);
+    const known = assets.find((other) => isSameEffect(other, copy) && mayUse(other.asset.id));
+    // Whoever imports a file anew may do so because its copy is damaged, for all the lists that it is on.
+    if (known && !(await this.assetDigest(known.asset.id))) {
+      await this.#files.write(this.#assetPath(known.asset.id), await readFile(path), copy.sha256);
+    }
     const isFull = assets.length >= MAX_IMPORTS;
-    const known = await this.#findIntact(assets.filter((other) => isSameEffect(other, copy) && mayUse(other.asset.id)));
     // One that a virus scanner holds stays, and is in nobody's way.
-    if (known || isFull) await rm(this.#assetPath(copy.asset.id), { force: true }).catch(() => {});
+    if (known || isFull) await rm(path, { force: true }).catch(() => {});
     if (known) return known.asset;
     if (isFull) throw new Error('Thư viện đã có 10.000 tệp.');
     await this.#commit({ ...this.#index, assets: [...assets, copy] });
     return copy.asset;
-  }
-
-  /** Whoever imports a file anew may do so because its copy is damaged. */
-  async #findIntact(files: readonly ImportedAudio[]): Promise<ImportedAudio | undefined> {
-    for (const file of files) if (await this.assetDigest(file.asset.id)) return file;
-    return undefined;
   }
 
   async #commit(index: ImportIndex): Promise<void> {
