@@ -57,7 +57,7 @@ async function findFolder({ profileDir, connections }: ConnectParts, { serverUrl
   const answer = await client.requestStream('/api/state', { timeoutMs: POLL_TIMEOUT_MS, knownTag: null });
   const { rooms } = await new LibraryAnswers().read(answer);
   let found: string | undefined;
-  for (const folder of new Set([known, ...(isLocal(config) ? [] : [directory]), ...companyFolders(profileDir)])) {
+  for (const folder of new Set([...(isLocal(config) ? [] : [directory]), known, ...companyFolders(profileDir)])) {
     // A mishap or an earlier version may have left several: the one that counts has changes that are on this PC alone.
     if (await new LocalImports({ rootDir: join(folder, 'imports') }).hasChangesOf(rooms)) return folder;
     if (!found && (await new LocalLibrary({ rootDir: folder }).knowsAnyOf(rooms))) found = folder;

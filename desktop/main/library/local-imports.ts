@@ -4,7 +4,6 @@ import type { ImportResult } from '../../../common/bridge.ts';
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import { quietly } from '../../../common/quietly.ts';
-import { isRecord } from '../../../common/record-checks.ts';
 import type { Asset, AssetCategory } from '../../../common/room/library.ts';
 import { setAside } from '../../live/set-aside.ts';
 import type { Bytes } from '../bytes.ts';
@@ -23,6 +22,7 @@ import {
 import { VerifiedFiles } from './verified-files.ts';
 
 const MAX_BYTES = 32 * 1024 * 1024;
+const INDEX_FILE = { maxBytes: MAX_BYTES, unusable: 'Chỉ mục thư viện cục bộ không hợp lệ.' };
 
 /**
  * What exists only on this PC until it is shared: imported audio and edited rooms. No copy is ever deleted, and an
@@ -129,11 +129,16 @@ export class LocalImports {
     return [...this.#index.rooms.values()].map(({ room }) => room);
   }
 
-  /** Whether one of these rooms has changes here. A damaged index has none, and stays for whoever works with it. */
+  /**
+   * Whether one of these rooms has changes here, and not only moved faders. A damaged index has none, and stays for whoever
+   * works with it.
+   */
   async hasChangesOf(rooms: readonly { id: string }[]): Promise<boolean> {
-    const index = await readJsonFile(this.#indexPath, { maxBytes: MAX_BYTES, unusable: '' }).catch(() => undefined);
-    const edited = isRecord(index) && isRecord(index.rooms) ? index.rooms : {};
-    return rooms.some(({ id }) => Object.hasOwn(edited, id));
+    const index = await readJsonFile(this.#indexPath, INDEX_FILE)
+      .then(readImportIndex)
+      .catch(() => null);
+    const changes = rooms.flatMap(({ id }) => index?.rooms.get(id) ?? []);
+    return changes.some(({ room }) => room.follows !== 'rest');
   }
 
   async readRoom(id: string): Promise<OverlayRoom | null> {
@@ -202,8 +207,7 @@ export class LocalImports {
 
   async #readIndex(): Promise<void> {
     try {
-      const unusable = 'Chỉ mục thư viện cục bộ không hợp lệ.';
-      const stored = await readJsonFile(this.#indexPath, { maxBytes: MAX_BYTES, unusable });
+      const stored = await readJsonFile(this.#indexPath, INDEX_FILE);
       if (stored !== undefined) this.#index = readImportIndex(stored);
     } catch (error) {
       // What isn't a matter of its content, such as a lock, may be over by the next start.
