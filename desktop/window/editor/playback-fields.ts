@@ -70,10 +70,11 @@ export class PlaybackFields {
   }
 
   read(): Pick<DraftEntries, 'volume' | 'playbackRate' | 'fadeInMs' | 'trim'> {
+    const fadeMs = this.#fadeMs.value === '' ? Number.NaN : wholeOf(this.#fadeMs.value);
     return {
       volume: this.#volume.value / 100,
       playbackRate: this.#rate.value,
-      fadeInMs: this.#fadeBox.checked ? wholeOf(this.#fadeMs.value) : 0,
+      fadeInMs: this.#fadeBox.checked ? fadeMs : 0,
       trim: this.trim,
     };
   }

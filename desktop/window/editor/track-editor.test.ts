@@ -43,10 +43,16 @@ test('a track is trimmed by ear, and saved as it was heard', async () => {
   await window.waitForSelector('#toast.error:popover-open');
   assert.match((await window.textContent('#toast')) ?? '', /Mốc kết thúc phải lớn hơn/);
   await window.fill('#trim-start', '12.5');
+  await window.click('#editor-tabs [data-page="basic"]');
+  await window.check('#fade-in');
+  await window.fill('#fade-ms', '');
+  await window.click('#track-save');
+  await window.locator('#toast', { hasText: 'Thời gian tăng âm phải từ' }).waitFor();
+  await window.fill('#fade-ms', '1.000');
   await window.click('#track-save');
   await isClosed(window);
   const saved = await settings(window);
-  assert.deepEqual([saved?.trimStart, saved?.trimEnd, saved?.volume], [12.5, 59, 1]);
+  assert.deepEqual([saved?.trimStart, saved?.trimEnd, saved?.volume, saved?.fadeInMs], [12.5, 59, 1, 1000]);
   await window.waitForFunction(() => document.getElementById('now-title')?.textContent === 'Chưa phát');
 });
 
