@@ -6,7 +6,16 @@ import { openLive } from '../../../live/testing/open-live.ts';
 import { danceRoom } from '../../testing/rooms.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { blocker } from '../test-run/test-choices.ts';
-import { captureStatus, goesOn, liveState, missingEntry, modeInView, readiness, strandedModes } from './live-state.ts';
+import {
+  captureStatus,
+  goesOn,
+  isTestOver,
+  liveState,
+  missingEntry,
+  modeInView,
+  readiness,
+  strandedModes,
+} from './live-state.ts';
 
 const present = danceRoom().dancers.slice(0, 2);
 const page = { hasRoom: () => true, now: 0 };
@@ -94,6 +103,23 @@ test('a capture that the service has refused is told with its reason, and what t
     assert.equal(wrong?.id, missing ?? 'dancers');
   }
   assert.equal(liveState(snapshot(), 'other', page).tone, 'off');
+});
+
+test('a tournament that is rehearsed leads on to its next turn, not into the live', (t) => {
+  const { live, snapshot } = openRoom(t);
+  const { giai, giaiSetups } = live.formats;
+  const isOver = (mode: PresetMode = 'giai') => isTestOver(snapshot(), 'room', mode);
+  live.gifts.simulate('room', { giftId: '1' });
+  assert(isOver());
+  giaiSetups.giaiPaste('room', 'Lan\nMai', true);
+  giaiSetups.giaiUseTemplate('room', 'mau-mot-vong');
+  giai.giaiStart('room');
+  giai.giaiTurnStart('room', null);
+  assert(!isOver('free'));
+  giai.giaiTurnEnd('room');
+  assert.deepEqual([isOver(), isOver('free')], [false, true]);
+  giai.giaiClose('room');
+  assert(isOver());
 });
 
 test('before a live every check is listed, during it only what is wrong', (t) => {

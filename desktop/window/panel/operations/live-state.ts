@@ -50,11 +50,13 @@ export function isOffAir({ status, session }: Snapshot, roomId: string): boolean
   return status.roomId !== roomId && !session?.simulated;
 }
 
-/** Nothing goes on in the room's test session: what comes next is the live. */
-export function isTestOver(snapshot: Snapshot, roomId: string): boolean {
-  if (!snapshot.session) return false;
-  const { session, testRun, round, underWay } = snapshot;
-  return session.simulated && testRun?.roomId !== roomId && round?.endedAt !== null && !underWay;
+/** Nothing goes on in the room's test session: what comes next is the live. `mode`: the one in view. */
+export function isTestOver(snapshot: Snapshot, roomId: string, mode: PresetMode): boolean {
+  if (!snapshot.session?.simulated || snapshot.testRun?.roomId === roomId) return false;
+  const { round, underWay, giai } = snapshot;
+  // Between its turns a tournament isn't under way, but whoever rehearses it at its desk isn't done.
+  const isRehearsing = mode === 'giai' && giai !== null && giai.phase !== 'done';
+  return round?.endedAt !== null && !underWay && !isRehearsing;
 }
 
 /** Collecting goes on with the room's open session. One of another account ends when this one's begins. */

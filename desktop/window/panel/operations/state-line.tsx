@@ -70,7 +70,7 @@ function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control
   if (collector(snapshot.status, roomId) === 'other') return undefined;
   const missing = missingEntry(snapshot, roomId);
   // Who can't go live yet goes on trying.
-  const isLiveNext = isOffAir(snapshot, roomId) || (missing === null && isTestOver(snapshot, roomId));
+  const isLiveNext = isOffAir(snapshot, roomId) || (missing === null && isTestOver(snapshot, roomId, ctx.mode()));
   if (!isLiveNext) return nextSource(controls);
   const run = () => openLiveConnection(ctx);
   switch (missing) {
