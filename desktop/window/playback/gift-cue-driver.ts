@@ -472,9 +472,7 @@ export function createGiftCueDriver(
       const isOver = giftMusic.state().phase !== 'idle' || (waiting.length > 0 && !effectsPaused);
       if (fxSelf === 0 && effectState === 'stopped' && isOver) forgetGifts();
       // Not in the middle of the engine's report, which others have yet to hear.
-      queueMicrotask(() => {
-        if (waiting.length > 0 && !isPaused()) void act(letGiftsIn);
-      });
+      if (waiting.length > 0) queueMicrotask(() => !isPaused() && act(letGiftsIn));
     },
     hear: (event) => {
       if (event.kind !== 'gift' || event.roomId !== state.openRoom()?.id || !autoplay()) return;

@@ -1,11 +1,12 @@
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
+import { liveNow } from '../../../../common/page/live-clock.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
 import { copyText } from '../../kit/copy-text.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import { hideStatusText, toggledText } from '../on-air/hide-status.ts';
-import { Countdown, useNow } from '../parts/clock.tsx';
+import { Countdown, useNow, useRedrawIn } from '../parts/clock.tsx';
 import { ControlButton, useSettling } from '../parts/controls.tsx';
 import { type Control, nextSource } from '../parts/next-action.ts';
 import { relayOwner } from '../parts/relay-standing.ts';
@@ -22,12 +23,15 @@ import {
   viewOf,
 } from './live-state.ts';
 
+/** On a page that is left open overnight nothing else tells that the session has grown old. */
+const AGING_MS = 60_000;
+
 /** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
 export function StateLine({ ctx, controls }: { ctx: LivePageContext; controls: readonly Control[] }) {
   const snapshot = ctx.snap();
   const { autoHide, session } = snapshot;
-  const now = useNow(session?.startedAt);
-  const { tone, text, detail, round } = liveState(snapshot, ctx.getRoomId(), { hasRoom: ctx.hasRoom, now });
+  useRedrawIn(session && AGING_MS);
+  const { tone, text, detail, round } = liveState(snapshot, ctx.getRoomId(), { hasRoom: ctx.hasRoom, now: liveNow() });
   const background = hideStatusText(autoHide);
   return (
     <section class={`state-line ${tone}`}>

@@ -1,15 +1,16 @@
+import { clamp } from '../../../../common/clamp.ts';
 import type { SpecialSettings } from '../../../../common/live/sticker-board.ts';
 import { tr } from '../../../../common/texts/i18n.ts';
 
 // The sizes to give a widget's source in OBS or LIVE Studio, in pixels.
 
 export function rankSize(rows: number): string {
-  return `340 × ${50 + 48 * Math.min(Math.max(rows, 1), 24)}`;
+  return `340 × ${50 + 48 * clamp(rows, 1, 24)}`;
 }
 
 /** The ranking of the Dancers, of whom it shows 24. Twelve have their place in the least height. */
 export function scoresSize(dancers: number): string {
-  return `500 × ${700 + 52 * (Math.min(Math.max(dancers, 12), 24) - 12)}`;
+  return `500 × ${700 + 52 * (clamp(dancers, 12, 24) - 12)}`;
 }
 
 export function groupSize(gifts: number, { style, title }: Pick<SpecialSettings, 'style' | 'title'>): string {
