@@ -89,8 +89,8 @@ test('the timer starts from what was just typed, and runs out without an event',
   await shows('Đang chạy');
   assert.equal((await panel.snapshot()).extras.timer.totalSec, 180);
 
-  await action('timer-pause').click();
   await panel.slow(300);
+  await action('timer-pause').click();
   await action('timer-add:30').dblclick();
   await panel.slow(0);
   await action('timer-resume').click();

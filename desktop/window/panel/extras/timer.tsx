@@ -53,7 +53,8 @@ export function createTimer(ctx: LivePageContext, drafts: Drafts): Tool {
             <Button class="primary" action="timer-start" onClick={() => step('start')}>
               {tr('▶ Bắt đầu')}
             </Button>
-            <Button action={`timer-${op}`} onClick={() => step(op)}>
+            {/* Not waited for: it is already the other step's button while the work of this one ends. */}
+            <Button action={`timer-${op}`} onClick={() => void step(op)}>
               {op === 'resume' ? tr('Tiếp tục') : tr('⏸ Tạm dừng')}
             </Button>
             <Button action="timer-reset" onClick={() => step('reset')}>
