@@ -89,18 +89,19 @@ test('the timer starts from what was just typed, and runs out without an event',
   await shows('Đang chạy');
   assert.equal((await panel.snapshot()).extras.timer.totalSec, 180);
 
-  await panel.slow(300);
+  await panel.slow(1000);
   await action('timer-pause').click();
   await action('timer-add:30').dblclick();
-  await panel.slow(0);
   await action('timer-resume').click();
+  await panel.slow(0);
   await shows('Đang chạy');
   assert.equal((await panel.snapshot()).extras.timer.totalSec, 240);
 
   await field('minutes').fill('0');
   await field('seconds').fill('3');
-  await action('timer-start').click();
+  await action('timer-reset').click();
   await runCard.locator('.urgent').waitFor();
+  await action('timer-start').click();
   await shows('Hết giờ');
   assert.equal(await runCard.locator('time:not(.urgent)').textContent(), '00:00');
 });

@@ -53,8 +53,8 @@ export function createTimer(ctx: LivePageContext, drafts: Drafts): Tool {
             <Button class="primary" action="timer-start" onClick={() => step('start')}>
               {tr('▶ Bắt đầu')}
             </Button>
-            {/* Not waited for: it is already the other step's button while the work of this one ends. */}
-            <Button action={`timer-${op}`} onClick={() => void step(op)}>
+            {/* Not waited for: the page may show the other step's button before this one's refresh has ended. */}
+            <Button action={`timer-${op}`} onClick={({ detail }) => detail < 2 && void step(op)}>
               {op === 'resume' ? tr('Tiếp tục') : tr('⏸ Tạm dừng')}
             </Button>
             <Button action="timer-reset" onClick={() => step('reset')}>
