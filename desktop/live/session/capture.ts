@@ -178,8 +178,11 @@ export class Capture {
         this.#setState({ state: 'retrying', message: reason, code, retryAt });
         break;
       }
-      default:
-        this.#setState({ state: report.state, message: null, code: null, retryAt: null });
+      default: {
+        // What TikTok has said of the account holds until it has a live: while it has none, the PC tries again and again.
+        const code = report.state === 'connecting' ? this.#state.code : null;
+        this.#setState({ state: report.state, message: null, code, retryAt: null });
+      }
     }
   }
 
