@@ -57,11 +57,18 @@ test('the banner shows addresses and keys, the same at every start', async (t) =
   assert.ok(token && owner);
   if (process.platform !== 'win32') assert.equal((await stat(join(dataDir, 'connection.json'))).mode & 0o777, 0o600);
 
-  // As an older Notepad saves it.
+  // As an older Notepad saves them.
   const ownerFile = join(dataDir, 'owner-key.json');
   await writeFile(ownerFile, `\ufeff${await readFile(ownerFile, 'utf8')}`);
-  const again = keys.exec((await launch(t, dataDir)).output);
-  assert.deepEqual(again?.slice(1), [token, owner]);
+  await writeFile(join(dataDir, 'server-config.json'), '\ufeff{"publicUrl":"https://widget.example"}');
+  let widgetUrl = '';
+  const { output: shown } = await launch(t, dataDir, {}, async (banner) => {
+    const [, address] = /^ {2}(http:\/\/127\.0\.0\.1:\d+)$/m.exec(banner) ?? [];
+    const push = { method: 'PUT', headers: { Authorization: `Bearer ${token}` }, body: '{"state":{}}' };
+    ({ widgetUrl } = await (await fetch(`${address}/api/live/widget/phong`, push)).json());
+  });
+  assert.deepEqual(keys.exec(shown)?.slice(1), [token, owner]);
+  assert.match(widgetUrl, /^https:\/\/widget\.example\/w\//);
 
   // As a start leaves it that was killed or found the disk full.
   await writeFile(ownerFile, '');

@@ -4,7 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join, resolve } from 'node:path';
 import { errorMessage } from '../common/error-message.ts';
+import { isMissing } from '../common/node/missing-file.ts';
 import { isRecord } from '../common/record-checks.ts';
+import { parseDataFile } from './damaged-file.ts';
 import { connectionToken, ownerKey } from './key-file.ts';
 import { startServer } from './start-server.ts';
 import { stopOnSignal } from './stop-on-signal.ts';
@@ -45,11 +47,14 @@ Giữ cửa sổ này mở trong khi sử dụng. Nhấn Ctrl+C để dừng.
 
 /** The address for widget links that the administrator has written down, if it is one. */
 async function configuredPublicUrl(): Promise<string | undefined> {
+  const file = join(dataDir, 'server-config.json');
   try {
-    const config: unknown = JSON.parse(await readFile(join(dataDir, 'server-config.json'), 'utf8'));
+    const config = parseDataFile(await readFile(file, 'utf8'), file);
     const publicUrl = isRecord(config) && config.publicUrl;
     return typeof publicUrl === 'string' && /^https?:\/\//.test(publicUrl) ? publicUrl : undefined;
-  } catch {
+  } catch (error) {
+    // The PCs can work without it, but the links for LIVE Studio may lead nowhere.
+    if (!isMissing(error)) console.warn(errorMessage(error));
     return undefined;
   }
 }
