@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import os from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setImmediate as otherWork } from 'node:timers/promises';
@@ -103,7 +105,7 @@ test('changes go as one push, one push at a time, and a failed one is made again
   assert.partialDeepStrictEqual(live.push.widgetState('phong'), { ok: true, pictures: true, skins: true });
 });
 
-test('a PC on air says so every minute, under the same name after a restart', async (t) => {
+test('a PC on air says so every minute, under a name of its own that it keeps', async (t) => {
   const { live, server, pass, restart } = openPush(t);
   live.rooms.setRoomConfig('phong', { account: 'lan' });
   live.capture.setKey('khoa-cua-phong');
@@ -125,6 +127,12 @@ test('a PC on air says so every minute, under the same name after a restart', as
     [false, true, true],
   );
   assert.equal(new Set(told.map((payload) => payload?.pc)).size, 1);
+
+  t.mock.method(os, 'hostname', () => 'may-thu-hai');
+  syncBuiltinESMExports();
+  restart();
+  await pass(1000);
+  assert.notEqual(server.payloads.at(-1)?.pc, told[0]?.pc);
 });
 
 test('a picture is named once the server has it, and an unanswered push takes it from nobody', async (t) => {

@@ -1,4 +1,5 @@
 import { hash } from 'node:crypto';
+import { hostname } from 'node:os';
 import { Chain } from '../../../../common/chain.ts';
 import type { SoloSkinView } from '../../../../common/live/packs/views.ts';
 import type { ProfileCardView } from '../../../../common/live/profile-card.ts';
@@ -215,8 +216,9 @@ export class WidgetPush {
       const gifts = giftTypes.knownGifts(configuredGiftIds(rooms.roomConfig(roomId)));
       const iconUrls = gifts.flatMap(({ giftId, imageUrl }) => (imageUrl ? [[giftId, imageUrl] as const] : []));
       const sender = {
-        // The secret of the PC's own links stays the same for good, and its digest gives nothing of it away.
-        pc: hash('sha256', widgets.overlayToken()),
+        // The secret of the PC's own links stays the same for good, and its digest gives nothing of it away. A PC that was
+        // set up with another one's files has that one's secret.
+        pc: hash('sha256', `${widgets.overlayToken()} ${hostname()}`),
         hasSession: this.#core.ledger.sessions.openSessionOf(roomId) !== null,
       };
       return { state, assets, iconUrls: Object.fromEntries(iconUrls), sender };
