@@ -14,6 +14,9 @@ export const SERVER_ROOM_DELETED = 'Phòng đã bị xóa trên máy chủ. Bả
 export const SERVER_EMPTIED =
   'Máy chủ không còn phòng nào của PC này. PC dùng các phòng đã lưu, như khi ngoại tuyến. Hãy báo người quản lý máy chủ; nếu đây đúng là máy chủ mới, hãy kết nối lại ở “Máy chủ”.';
 
+/** The company server has another key than this PC. */
+export const WRONG_SERVER_KEY = 'Khóa kết nối không đúng.';
+
 /** While another PC's new sounds arrive: what the MC changes now is of the old room. */
 export const ROOM_COMING =
   'Máy chủ có bản mới của phòng, đang tải về. Hãy đợi tải xong rồi sửa phòng: thay đổi lúc này sẽ không chia sẻ được.';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { ROOM_COMING, SERVER_EMPTIED } from '../../common/texts/long-texts.ts';
+import { ROOM_COMING, SERVER_EMPTIED, WRONG_SERVER_KEY } from '../../common/texts/long-texts.ts';
 import { openTestWindow } from '../../scripts/testing/pages.ts';
 import type { FakeOptions } from './testing/fake-studio.page.ts';
 
@@ -126,8 +126,10 @@ test('a room that the server could not give whole says why, and so does a PC tha
   await window.getByText('Máy chủ thiếu tệp.').waitFor();
   await say(true, 'Mất kết nối.');
   await window.getByText('Đang dùng nhạc trên PC.').waitFor();
-  await say(true, SERVER_EMPTIED);
-  await window.getByText(SERVER_EMPTIED).waitFor();
+  for (const reason of [SERVER_EMPTIED, WRONG_SERVER_KEY]) {
+    await say(true, reason);
+    await window.getByText(reason).waitFor();
+  }
 });
 
 test('a newer room that is on its way says so, and moves no pad under the hand', async () => {

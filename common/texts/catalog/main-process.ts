@@ -4,6 +4,7 @@ import {
   SERVER_ADDRESS_HINT,
   SERVER_EMPTIED,
   SERVER_ROOM_CHANGED,
+  WRONG_SERVER_KEY,
 } from '../long-texts.ts';
 import type { Entry } from './entry.ts';
 
@@ -59,7 +60,7 @@ export const mainProcess: readonly Entry[] = [
     'Too many failed attempts. Wait one minute, then try again.',
     '错误次数过多，请等待一分钟后重试。',
   ],
-  ['Khóa kết nối không đúng.', 'Incorrect connection key.', '连接密钥错误。'],
+  [WRONG_SERVER_KEY, 'Incorrect connection key.', '连接密钥错误。'],
   [
     SERVER_ROOM_CHANGED,
     'The configuration on the server has changed. The copy on this PC is kept; compare them before sharing again.',

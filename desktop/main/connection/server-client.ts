@@ -1,7 +1,7 @@
 import { connectionLost } from '../../../common/connection-lost.ts';
 import { HttpError } from '../../../common/http-error.ts';
 import { isRecord } from '../../../common/record-checks.ts';
-import { SERVER_ROOM_CHANGED } from '../../../common/texts/long-texts.ts';
+import { SERVER_ROOM_CHANGED, WRONG_SERVER_KEY } from '../../../common/texts/long-texts.ts';
 import { type Bytes, partsOf } from '../bytes.ts';
 
 export interface RequestOptions {
@@ -39,8 +39,6 @@ const ROUTES = [
   /^\/api\/live\/sessions(\/[\w.:-]{1,100})?$/,
   /^\/api\/live\/widget\/[\w-]{1,76}(\/asset\/(frame|avatar|skin)\/[0-9a-f]{64}\.(png|gif|webp))?$/,
 ];
-
-const WRONG_KEY = 'Khóa kết nối không đúng.';
 
 /**
  * Every request of the app to its library server. A refusal is an `HttpError` with the server's status; a server that
@@ -113,7 +111,7 @@ export class ServerClient {
     if (!ROUTES.some((shape) => shape.test(route))) throw new Error('Yêu cầu không hợp lệ.');
     if (!this.#token) throw new Error('Chưa có khóa máy chủ. Thư viện trên PC vẫn sử dụng được.');
     // No header can carry what a Vietnamese keyboard makes of a typed key.
-    if (/[\u0100-\uffff]/.test(this.#token)) throw new HttpError(401, WRONG_KEY);
+    if (/[\u0100-\uffff]/.test(this.#token)) throw new HttpError(401, WRONG_SERVER_KEY);
     const content = writeBody(body);
     const response = await this.#fetch(this.#serverUrl + route, {
       ...content,
@@ -173,7 +171,7 @@ async function refusalMessage(response: Response, route: string): Promise<string
   if (status === 423) return 'Phòng đang khóa. Hãy nhập mật khẩu để mở phòng.';
   if (status === 403 && isRecovery) return 'Mã khôi phục không đúng hoặc đã được dùng.';
   if (status === 403 && isUnlock) return 'Mật khẩu phòng không đúng.';
-  if (status === 401) return WRONG_KEY;
+  if (status === 401) return WRONG_SERVER_KEY;
   try {
     const answer: unknown = await response.json();
     const message = isRecord(answer) && typeof answer.error === 'string' && answer.error;

@@ -1,6 +1,6 @@
 import { byId } from '../../../common/page/by-id.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
-import { ROOM_COMING, SERVER_EMPTIED } from '../../../common/texts/long-texts.ts';
+import { ROOM_COMING, SERVER_EMPTIED, WRONG_SERVER_KEY } from '../../../common/texts/long-texts.ts';
 import type { Area, Desk } from '../desk.ts';
 import { setText } from '../kit/elements.ts';
 import type { WindowState } from '../state/window-state.ts';
@@ -45,7 +45,7 @@ export function createTitleBar(
       setText(connection, tr(connectionText(state)));
       lamp.classList.toggle('waits', offline || !state.reached);
       const { complete, directory, ready, total, error } = localLibrary;
-      const isCutOff = offline && error !== SERVER_EMPTIED;
+      const isCutOff = offline && error !== SERVER_EMPTIED && error !== WRONG_SERVER_KEY;
       banner.hidden = !isCutOff || state.roomLocked();
       // It comes and goes with what others share: a banner would move the pads under the MC's hand each time.
       const isComing = error === ROOM_COMING && !state.roomLocked();
