@@ -253,7 +253,7 @@ test("the test tone is short and soft, and needs effects that aren't paused", as
   assert.deepEqual(heard, ['effectended null', 'error Hiệu ứng đang tạm dừng. Bấm tiếp tục trước khi thử âm']);
 });
 
-test('effects: the thirteenth drops the oldest, a pause parks them, an exclusive one stands alone', async () => {
+test('effects: the thirteenth drops the oldest pad, a pause parks them, an exclusive one stands alone', async () => {
   const seen = await browser.page.evaluate(async () => {
     const studio = new page.VirtualStudio({
       seconds: 2,
@@ -265,7 +265,7 @@ test('effects: the thirteenth drops the oldest, a pause parks them, an exclusive
       const { activeEffects, pausedEffects, effectsPaused, effectAssetId, effectState } = engine.status;
       seen.push(`${activeEffects} ${pausedEffects} ${effectsPaused} ${effectAssetId} ${effectState}`);
     };
-    const plays = Array.from({ length: 13 }, () => engine.playEffect('a'));
+    const plays = Array.from({ length: 13 }, (_, i) => engine.playEffect('a', { forGifts: i === 0 }));
     look();
     seen.push((await Promise.all(plays)).map(Number).join(''));
     look();
@@ -290,7 +290,7 @@ test('effects: the thirteenth drops the oldest, a pause parks them, an exclusive
   });
   assert.deepEqual(seen, [
     '0 0 false a loading',
-    '0111111111111',
+    '1011111111111',
     '12 0 false a playing',
     '0 12 true a paused',
     false,

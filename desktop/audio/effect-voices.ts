@@ -17,8 +17,11 @@ const LAST_SEC = 0.001;
 export interface EffectOptions extends PlaybackOptions {
   /** Stops every other effect first. */
   exclusive?: boolean;
-  /** A pause that comes while it loads lets it wait for the resume, and doesn't drop it. */
-  outlastsPause?: boolean;
+  /**
+   * A Dancer's track or a gift's sound, which may be paid for: a pause that comes while it loads lets it wait for the
+   * resume, and pads make room before it.
+   */
+  forGifts?: boolean;
 }
 
 export interface EffectStatus {
@@ -41,7 +44,7 @@ export interface EffectStatus {
 interface EffectVoice {
   readonly assetId: string | null;
   readonly options: CheckedPlayback;
-  readonly outlastsPause: boolean;
+  readonly forGifts: boolean;
   sound?: { buffer: AudioBuffer; segment: PlaybackSegment };
   /** Where it starts next, in source seconds from the trim start. */
   offset: number;
@@ -104,7 +107,7 @@ export class EffectVoices {
       return this.#host.reportError('Không phát được hiệu ứng', cause);
     }
     if (options.exclusive) this.stop();
-    const voice = this.#add(assetId, checked, options.outlastsPause);
+    const voice = this.#add(assetId, checked, options.forGifts);
     this.#host.reportStatus();
 
     try {
@@ -132,7 +135,7 @@ export class EffectVoices {
       silence(voice);
       if (voice.sound) voice.offset = Math.max(0, Math.min(voice.offset, voice.sound.segment.duration - LAST_SEC));
       // A pad that still loads is of the moment: it must not come as a surprise at the resume.
-      else if (!voice.outlastsPause) this.#voices.delete(voice);
+      else if (!voice.forGifts) this.#voices.delete(voice);
     }
     this.#host.reportStatus();
   }
@@ -186,13 +189,12 @@ export class EffectVoices {
     }
   }
 
-  /** Makes room for one more, at the cost of the oldest. */
-  #add(assetId: string | null, options: CheckedPlayback, outlastsPause = false): EffectVoice {
-    for (const oldest of this.#voices) {
-      if (this.#voices.size < MAX_EFFECTS) break;
-      this.#drop(oldest);
-    }
-    const voice = { assetId, options, outlastsPause, offset: 0 };
+  /** Makes room for one more, at the cost of the oldest pad. */
+  #add(assetId: string | null, options: CheckedPlayback, forGifts = false): EffectVoice {
+    const voices = [...this.#voices];
+    const oldest = voices.find((voice) => !voice.forGifts) ?? voices[0];
+    if (oldest && voices.length >= MAX_EFFECTS) this.#drop(oldest);
+    const voice = { assetId, options, forGifts, offset: 0 };
     this.#voices.add(voice);
     return voice;
   }

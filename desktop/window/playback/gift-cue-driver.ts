@@ -290,7 +290,7 @@ export function createGiftCueDriver(
     waitTimer.cancel();
     trackAt = undefined;
     // Paid tracks may be queued behind it.
-    const started = await fx(assetId, { ...options, outlastsPause: giftMusic.state().phase !== 'idle' });
+    const started = await fx(assetId, { ...options, forGifts: giftMusic.state().phase !== 'idle' });
     if (token !== giftToken) return started;
     if (started) trackAt = heard.now;
     else if (engine.hasOutput) giftAct(giftMusic.ended());
@@ -317,7 +317,7 @@ export function createGiftCueDriver(
   /** One that can't start counts as played, too. `exclusive`: in place of all other effects. */
   async function startSound(pad: SoundPad, { exclusive = hasEffect() } = {}): Promise<void> {
     const token = giftToken;
-    const options = { ...giftPlaybackOptions(pad), exclusive, outlastsPause: true };
+    const options = { ...giftPlaybackOptions(pad), exclusive, forGifts: true };
     const started = await fx(pad.assetId, options);
     if (!started && token === giftToken) giftAct(giftMusic.ended());
   }
