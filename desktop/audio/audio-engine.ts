@@ -190,7 +190,7 @@ export class AudioEngine extends EventTarget {
     return this.#effects.play(assetId, options);
   }
 
-  /** Real seconds until the effect with this file ends, also while others play over it; undefined while it loads. */
+  /** Real seconds until the Dancer's track or gift's sound with this file ends, whatever pads play; undefined while it loads. */
   effectSecondsLeft(assetId: string): number | undefined {
     return this.#effects.secondsLeft(assetId);
   }

@@ -92,9 +92,9 @@ export class EffectVoices {
     };
   }
 
-  /** Real seconds that an effect has left; undefined while it loads. Of several with this file it is the oldest. */
+  /** Real seconds that a Dancer's track or a gift's sound has left, whatever pads play its file; undefined while it loads. */
   secondsLeft(assetId: string): number | undefined {
-    const voice = [...this.#voices].find((other) => other.assetId === assetId);
+    const voice = [...this.#voices].find((other) => other.forGifts && other.assetId === assetId);
     return voice?.sound && (voice.sound.segment.duration - positionOf(voice)) / voice.options.playbackRate;
   }
 

@@ -129,8 +129,8 @@ test('a repetition cuts off no pad that the MC plays beside it, and is one, what
     sounding: [2, 2, 2, 2, 2],
   });
   assert.deepEqual(await repeatBeside('same'), {
-    started: ['big 0', 'big 1', 'big 3', 'big 5'],
-    sounding: [1, 1, 1, 1, 1],
+    started: ['big 0', 'big 1', 'big 2', 'big 4', 'big 6'],
+    sounding: [2, 1, 1, 1, 1],
   });
 });
 
@@ -302,14 +302,14 @@ test('the gift sounds and every Dancer’s next track are prepared, hers first w
 });
 
 test('what the MC starts or stops ends the dance, an effect beside the track does not', async () => {
-  const danceAnd = (act: 'pad' | 'beside' | 'stop' | 'own') =>
+  const danceAnd = (act: 'pad' | 'beside' | 'part' | 'stop' | 'own') =>
     run(async (what) => {
-      const stage = await page.GiftStage.open({ overlap: what === 'beside' });
+      const stage = await page.GiftStage.open({ overlap: what === 'beside' || what === 'part' });
       stage.gift('an', { units: 2 });
       await stage.until(1);
       if (what === 'stop') stage.engine.stopAll();
       else if (what === 'own') void stage.driver.playDancerTrack('an-s15');
-      else void stage.play('pad');
+      else void stage.play(what === 'part' ? what : 'pad');
       const { line } = stage;
       await stage.until(6);
       return { line, started: stage.started };
@@ -318,6 +318,8 @@ test('what the MC starts or stops ends the dance, an effect beside the track doe
   assert.deepEqual(await danceAnd('stop'), { line: '', started: ['an 0'] });
   const line = 'Hàng chờ: An còn 1 bài';
   assert.deepEqual(await danceAnd('beside'), { line, started: ['an 0', 'pad 1', 'an 4'] });
+  // This pad plays a part of her track.
+  assert.deepEqual(await danceAnd('part'), { line, started: ['an 0', 'an 1', 'an 4'] });
   assert.deepEqual(await danceAnd('own'), { line, started: ['an 0', 'an 1', 'an 5'] });
 });
 

@@ -127,10 +127,10 @@ export function createGiftCueDriver(
 
   engine.on('effectended', ({ assetId }) => {
     const { phase, full, hold } = giftMusic.state();
-    if (phase === 'idle' || assetId !== giftAsset) return;
+    // While there is something left it was a pad of the MC that plays the same file.
+    if (phase === 'idle' || assetId !== giftAsset || engine.effectSecondsLeft(assetId) !== undefined) return;
     if (hold && bigPad && heard.now - bigSince < BIG_LOOP_MAX_MS) {
-      // A pad of the MC may play the same file: the end of the last one repeats it.
-      if (engine.effectSecondsLeft(assetId) === undefined) void startSound(bigPad, { exclusive: false });
+      void startSound(bigPad, { exclusive: false });
       return;
     }
     cutTimer.cancel();

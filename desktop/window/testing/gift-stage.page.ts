@@ -61,6 +61,10 @@ function testRoom(): ShownRoom {
       testPad('pad', 'pad', 0, { assetId: 'pad' }),
       testPad('beside', 'beside', 1, { assetId: 'an-song' }),
       testPad('same', 'same', 2, { assetId: 'big' }),
+      testPad('part', 'part', 3, {
+        assetId: 'an',
+        playback: { playbackRate: 2, trimStart: 0, trimEnd: 2, fadeInMs: 0 },
+      }),
     ],
   };
 }
