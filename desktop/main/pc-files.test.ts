@@ -59,7 +59,9 @@ test('a folder gives up to 500 sounds from up to 20 levels down', async (t) => {
   assert.deepEqual(deep.errors, [{ name: '21', error: 'Bỏ qua thư mục lồng quá 20 cấp.' }]);
 
   const full = await makeFolder(t);
-  await Promise.all(Array.from({ length: 500 }, (_, index) => writeFile(join(full, `${index}.mp3`), '')));
+  // A Mac leaves such a file beside each song.
+  const names = Array.from({ length: 500 }, (_, index) => [`${index}.mp3`, `._${index}.mp3`]).flat();
+  await Promise.all(names.map((name) => writeFile(join(full, name), '')));
   assert.deepEqual((await findAudioFiles(full)).errors, []);
   await writeFile(join(full, 'một nữa.mp3'), '');
   const { paths, errors } = await findAudioFiles(full);

@@ -56,7 +56,7 @@ export async function startWindow(studio: Studio): Promise<boolean> {
     settings,
     saveSettings: () => saveDeviceSettings(localStorage, settings),
     saveRoom: saves.saveRoom,
-    importAudio: createImporter({ studio, state, warn: notices.warn, render }),
+    importAudio: createImporter({ studio, state, toast, warn: notices.warn, render }),
     render,
   };
 

@@ -3,6 +3,11 @@ import type { Entry } from './entry.ts';
 export const importsAndForms: readonly Entry[] = [
   ['âm thanh', 'audio', '音频'],
   ['{0} tệp còn lại đã lưu trong Thư viện.', 'The rest ({0}) went to the Library.', '其余 {0} 个文件已保存到素材库。'],
+  [
+    'Đang nhập {0} tệp. Chờ đến khi app báo đã thêm.',
+    'Importing files ({0}). Wait until the app says they were added.',
+    '正在导入 {0} 个文件。请等待应用提示已添加。',
+  ],
   ['Không nhập được: {0}', 'Could not import: {0}', '未能导入：{0}'],
   ['máy chủ thử trên máy này', 'test server on this computer', '本机测试服务器'],
   ['Một số tệp không nhập được.', 'Some files could not be imported.', '部分文件未能导入。'],

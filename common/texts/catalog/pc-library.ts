@@ -33,6 +33,11 @@ export const pcLibrary: readonly Entry[] = [
   ],
   ['Tệp phải từ 8 byte đến 100 MiB.', 'The file must be 8 bytes to 100 MiB.', '文件大小须为 8 字节至 100 MiB。'],
   [
+    'Không còn thấy tệp. Cắm lại USB hoặc ổ đĩa rồi nhập lại.',
+    'The file is no longer there. Plug the USB stick or drive in again, then import again.',
+    '已找不到文件。请重新插入 U 盘或硬盘，然后再次导入。',
+  ],
+  [
     'Tệp đã thay đổi trong lúc nhập. Vui lòng thử lại.',
     'The file changed during the import. Please try again.',
     '导入过程中文件已更改，请重试。',

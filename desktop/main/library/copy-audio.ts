@@ -1,6 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { type FileHandle, lstat, mkdir, open, rm } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join } from 'node:path';
+import { errorMessage } from '../../../common/error-message.ts';
+import { isMissing } from '../../../common/node/missing-file.ts';
 import { renameOver } from '../../../common/node/replace-file.ts';
 import { HEADER_BYTES, hasAudioMagic, MAX_AUDIO, MIME } from '../../../common/room/audio-header.ts';
 import type { AssetCategory } from '../../../common/room/library.ts';
@@ -52,6 +54,18 @@ export async function copyAudio(path: unknown, category: AssetCategory, folder: 
     await source.close();
     await rm(temporary, { force: true });
   }
+}
+
+/** Why a file or folder to import couldn't be read, in words also when its stick was pulled out. */
+export async function sourceFailure(path: string, error: unknown): Promise<string> {
+  // Its code doesn't tell: what is pulled out in the middle has many, and the app's own folders fail with the same ones.
+  const isGone = error instanceof Error && 'code' in error && (await lstat(path).then(() => false, isOutOfSight));
+  return isGone ? 'Không còn thấy tệp. Cắm lại USB hoặc ổ đĩa rồi nhập lại.' : errorMessage(error);
+}
+
+/** Windows says UNKNOWN of a drive that has just gone, or of a card reader without its card. */
+function isOutOfSight(error: NodeJS.ErrnoException): boolean {
+  return isMissing(error) || error.code === 'UNKNOWN';
 }
 
 /** Answers the SHA-256 of the bytes copied. */

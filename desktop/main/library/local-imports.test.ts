@@ -100,6 +100,7 @@ test('each file fails on its own, with its reason, and leaves nothing behind', a
     [join(folder, 'thu-muc.wav'), 'Đường dẫn phải là tệp âm thanh thông thường.'],
     [await file('ngan.wav', '1234567'), 'Tệp phải từ 8 byte đến 100 MiB.'],
     [await file('gia.wav', 'ID3\u0004 that is no WAV'), 'Nội dung tệp không khớp định dạng âm thanh.'],
+    [join(folder, 'rut-ra.wav'), 'Không còn thấy tệp. Cắm lại USB hoặc ổ đĩa rồi nhập lại.'],
   ];
   const { assets, errors } = await open().importFiles([...cases.map(([path]) => path), join(folder, 'goc.wav')]);
   assert.equal(assets.length, 1);

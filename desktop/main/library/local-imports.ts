@@ -8,7 +8,7 @@ import type { Asset, AssetCategory } from '../../../common/room/library.ts';
 import { setAside } from '../../live/set-aside.ts';
 import type { Bytes } from '../bytes.ts';
 import { readJsonFile, UnusableFile, writeJsonFile } from '../json-file.ts';
-import { copyAudio } from './copy-audio.ts';
+import { copyAudio, sourceFailure } from './copy-audio.ts';
 import { validCategory, validId } from './ids.ts';
 import {
   assertNoClash,
@@ -67,7 +67,7 @@ export class LocalImports {
         result.assets.push(await this.#writes.run(() => this.#add(copy, mayUse)));
       } catch (error) {
         const name = typeof path === 'string' ? basename(path) : '(đường dẫn không hợp lệ)';
-        result.errors.push({ name, error: errorMessage(error) });
+        result.errors.push({ name, error: await sourceFailure(String(path), error) });
       }
     }
     return result;

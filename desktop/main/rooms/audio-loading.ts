@@ -1,13 +1,13 @@
 import { opendir } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join } from 'node:path';
 import type { ImportResult } from '../../../common/bridge.ts';
-import { errorMessage } from '../../../common/error-message.ts';
 import { MIME } from '../../../common/room/audio-header.ts';
 import { tr } from '../../../common/texts/i18n.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { Bytes } from '../bytes.ts';
 import type { ConnectionContext } from '../connection/connection-context.ts';
 import type { Connections } from '../connection/connections.ts';
+import { sourceFailure } from '../library/copy-audio.ts';
 import { validCategory, validId } from '../library/ids.ts';
 import type { LibrarySync } from './library-sync.ts';
 import {
@@ -137,6 +137,8 @@ export async function findAudioFiles(root: string): Promise<{ paths: string[]; e
     try {
       for await (const entry of await opendir(folder)) {
         if (isFull) return;
+        // A Mac leaves such a file beside each song on a stick, with the song's ending.
+        if (entry.name.startsWith('._')) continue;
         if (++entries > MAX_ENTRIES || paths.length >= MAX_FILES) {
           isFull = true;
           report('Đã chạm giới hạn 500 tệp hoặc 20.000 mục mỗi lần nhập. Hãy chọn thư mục nhỏ hơn cho phần còn lại.');
@@ -147,7 +149,7 @@ export async function findAudioFiles(root: string): Promise<{ paths: string[]; e
         else if (entry.isFile() && MIME.has(extname(entry.name).toLowerCase())) paths.push(path);
       }
     } catch (error) {
-      report(errorMessage(error));
+      report(await sourceFailure(folder, error));
     }
   }
 

@@ -13,20 +13,29 @@ export type ImportAudio = (
   from?: { files?: readonly File[]; folder?: boolean },
 ) => Promise<ImportResult>;
 
+/** What is copied sooner has its end told at once: a notice before that would only flash past. */
+const QUICK_MS = 500;
+
 export function createImporter({
   studio,
   state,
+  toast,
   warn,
   render,
 }: {
   studio: Pick<Studio, 'importFiles' | 'pickFiles'>;
   state: WindowState;
+  toast: Toast;
   warn: Warn;
   render: () => void;
 }): ImportAudio {
   return async (category, { files, folder = false } = {}) => {
     state.requireRoom();
-    const result = files ? await studio.importFiles(files, category) : await studio.pickFiles(category, folder);
+    const importing = files ? studio.importFiles(files, category) : studio.pickFiles(category, folder);
+    // Whoever sees nothing come of a slow stick drops its songs again, and has each of them twice.
+    const slow =
+      files && setTimeout(() => toast(tr('Đang nhập {0} tệp. Chờ đến khi app báo đã thêm.', [files.length])), QUICK_MS);
+    const result = await importing.finally(() => clearTimeout(slow));
     state.addAssets(result.assets);
     render();
     if (result.errors.length > 0) {
