@@ -25,8 +25,9 @@ const MAX_BYTES = 32 * 1024 * 1024;
 const INDEX_FILE = { maxBytes: MAX_BYTES, unusable: 'Chỉ mục thư viện cục bộ không hợp lệ.' };
 
 /**
- * What exists only on this PC until it is shared: imported audio and edited rooms. No copy is ever deleted, and an
- * index that can't be read is never overwritten but set aside, so that the user can still repair it.
+ * What exists only on this PC until it is shared: imported audio and edited rooms. A sound that is listed is never deleted,
+ * only the new copy of one that is here already. A damaged sound is written over when its file is imported again, a damaged
+ * index never: it is set aside, so that the user can still repair it.
  *
  * Answers are shared with the index: callers must not change them.
  */
