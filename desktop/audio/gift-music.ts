@@ -28,6 +28,7 @@ interface NotDancing {
   queue: 0;
   full: false;
   after: DancerTurn | null;
+  pending?: never;
   /** The sound repeats until the MC picks a song. */
   hold?: true;
 }

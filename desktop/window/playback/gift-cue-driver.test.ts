@@ -273,6 +273,18 @@ test('a track that can’t be played uses up one gift alone, and a song that can
   assert.equal(notices, 1);
 });
 
+test('the Dancer’s next track stands in for one that can’t be played, also for who cuts in on it', async () => {
+  const started = await run(async () => {
+    localStorage.setItem('dancer-random:room:an', JSON.stringify({ bag: ['an-s15'] }));
+    const stage = await page.GiftStage.open({ music: { cutAfterSec: 2 }, tracks: ['lost', 'an'] });
+    stage.gift('an');
+    stage.gift('binh');
+    await stage.until(4);
+    return stage.started;
+  });
+  assert.deepEqual(started, ['lost 0', 'an 0', 'cut 2', 'binh 3']);
+});
+
 test('a pause while a gift’s track still loads keeps the queue', async () => {
   const { paused, started } = await run(async () => {
     const stage = await page.GiftStage.open();

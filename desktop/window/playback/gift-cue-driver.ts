@@ -1,7 +1,7 @@
 import type { StudioLive } from '../../../common/bridge.ts';
 import { GIFT_MUSIC_DEFAULTS, type GiftCueEvent, type GiftMusicSettings } from '../../../common/live/gift-music.ts';
 import type { LiveSnapshot } from '../../../common/live/live.ts';
-import type { Dancer, Pad } from '../../../common/room/room.ts';
+import type { Dancer, DancerTrack, Pad } from '../../../common/room/room.ts';
 import { getLocale, nextSentence, tr } from '../../../common/texts/i18n.ts';
 import type { EffectOptions } from '../../audio/effect-voices.ts';
 import {
@@ -236,16 +236,29 @@ export function createGiftCueDriver(
     waiting.unshift({ dancerId, units: queue + 1 });
   }
 
-  /** Starts the next 15-second track of a Dancer. */
-  function giftPlay(dancerId: string): void {
+  /** Starts the next 15-second track of a Dancer. `broken`: one that can't be played, which it stands in for. */
+  function giftPlay(dancerId: string, broken?: DancerTrack): void {
     const room = state.openRoom();
     const dancer = room?.dancers.find(({ id, hidden }) => id === dancerId && !hidden);
     const track = room && dancer && drawDancerTrack(storage, room.id, dancer);
-    if (track) void act(() => playDancerTrack(track.id, { auto: true }));
-    else stopGiftMusic();
+    if (!track) {
+      stopGiftMusic();
+    } else if (track.id === broken?.id) {
+      // She has no other one.
+      giftAct(giftMusic.ended());
+    } else {
+      // What the MC has started over the broken one plays on, and his pause lasts.
+      const exclusive = !broken && hasEffect();
+      const playOther = broken ? undefined : () => giftPlay(dancerId, track);
+      void act(() => playDancerTrack(track.id, { exclusive, playOther }));
+    }
   }
 
-  async function playDancerTrack(trackId: string, { auto = false } = {}): Promise<boolean | undefined> {
+  /** `gift`: how a gift starts it; else the MC does. */
+  async function playDancerTrack(
+    trackId: string,
+    gift?: { exclusive: boolean; playOther: (() => void) | undefined },
+  ): Promise<boolean | undefined> {
     const found = findDancerTrack(state.requireRoom(), trackId);
     if (!found) return undefined;
     const { dancer, key, track } = found;
@@ -256,9 +269,9 @@ export function createGiftCueDriver(
     }
     transport.chooseEffect({ assetId: track.assetId, dancerTrackId: trackId });
     const options = { ...track.playback, volume: track.volume, exclusive: true };
-    if (!auto) return manualFx(dancer.id, track.assetId, options, { full: key !== 's15' || dancer.kind === 'board' });
+    if (!gift) return manualFx(dancer.id, track.assetId, options, { full: key !== 's15' || dancer.kind === 'board' });
     giftAsset = track.assetId;
-    return startTrack(track.assetId, { ...options, exclusive: hasEffect() });
+    return startTrack(track.assetId, { ...options, exclusive: gift.exclusive }, gift.playOther);
   }
 
   function manualFx(
@@ -281,20 +294,28 @@ export function createGiftCueDriver(
   }
 
   /**
-   * Starts what the rules hold for the present track, in place of all other effects. One that can't be played counts as
-   * played: the gifts behind it are paid for.
+   * Starts what the rules hold for the present track, in place of all other effects. One that can't be played, and has no
+   * other to stand in for it, counts as played: the gifts behind it are paid for.
    */
-  async function startTrack(assetId: string, options: EffectOptions): Promise<boolean> {
+  async function startTrack(assetId: string, options: EffectOptions, playOther?: () => void): Promise<boolean> {
     const token = ++giftToken;
     cutTimer.cancel();
-    waitTimer.cancel();
+    // Who is to cut in on a track that can't be played cuts in on the one that stands in for it.
+    if (!giftMusic.state().pending) waitTimer.cancel();
     trackAt = undefined;
     // Paid tracks may be queued behind it.
     const started = await fx(assetId, { ...options, forGifts: giftMusic.state().phase !== 'idle' });
     if (token !== giftToken) return started;
-    if (started) trackAt = heard.now;
-    else if (engine.hasOutput) giftAct(giftMusic.ended());
-    else stopGiftMusic();
+    if (started) {
+      trackAt = heard.now;
+    } else if (!engine.hasOutput) {
+      stopGiftMusic();
+    } else if (playOther) {
+      playOther();
+      renderGiftQueue();
+    } else {
+      giftAct(giftMusic.ended());
+    }
     return started;
   }
 

@@ -34,20 +34,20 @@ function dancer(
   more?: Partial<Dancer>,
 ): Dancer {
   const tracks = (key: DancerListKey) =>
-    (lists[key] ?? []).map((sound) => trackFromAsset(testAsset(sound, sound), `${id}-${key}`));
+    (lists[key] ?? []).map((sound, i) => trackFromAsset(testAsset(sound, sound), `${id}-${key}${i || ''}`));
   const look = { color: '#e5679b', avatar: '', prefix: '', icon: 'letter' as const, hidden: false, pinned: false };
   const all = { s15: tracks('s15'), s30: tracks('s30'), s60: tracks('s60'), special: tracks('special') };
   return { id, name, ...look, lists: all, ...more };
 }
 
-function testRoom(): ShownRoom {
+function testRoom(tracks: Sound[]): ShownRoom {
   return {
     ...makeRoom('Phòng'),
     id: 'room',
     locked: false,
     access: { protected: false, version: 1 },
     dancers: [
-      dancer('an', 'An', { s15: ['an'], s30: ['an-song'] }),
+      dancer('an', 'An', { s15: tracks, s30: ['an-song'] }),
       dancer('binh', 'Bình', { s15: ['binh'] }),
       dancer('chi', 'Chi', { s15: ['chi'] }),
       dancer('lost', 'Lan', { s15: ['lost'], s30: ['lost'] }),
@@ -106,7 +106,8 @@ export class GiftStage {
     music = {},
     seconds = 40,
     overlap = false,
-  }: { music?: object; seconds?: number; overlap?: boolean } = {}) {
+    tracks = ['an'],
+  }: { music?: object; seconds?: number; overlap?: boolean; tracks?: Sound[] } = {}) {
     const files = Object.entries(SOUNDS).flatMap(([name, length]) => (length ? [[name, tone(length, () => 0.1)]] : []));
     this.#studio = new VirtualStudio({ seconds, files: Object.fromEntries(files) });
     this.#music = { ...MUSIC, ...music };
@@ -119,7 +120,7 @@ export class GiftStage {
     };
 
     const state = new WindowState();
-    state.data.rooms = [testRoom()];
+    state.data.rooms = [testRoom(tracks)];
     state.selectedRoomId = 'room';
     const { act } = createNotices(document.createElement('p'));
     const transport = new Transport(engine);
