@@ -143,6 +143,7 @@ export interface ExtrasView {
     title: string;
     /** Of this session, the first one first. */
     winners: LuckyWinner[];
+    /** Who has won what the title names; null before its draw. */
     last: LuckyWinner | null;
     /** How many viewers can take part. */
     candidates: number;

@@ -69,9 +69,14 @@ test('celebrates a lucky winner once, and crowns the answers of a vote when it i
     diamonds: 1,
     at,
   }));
-  const drawn = (n: number) =>
-    extras({ luckyDraw: { title: '', winners: winners.slice(0, n), last: winners[n - 1] ?? null, candidates: 9 } });
+  const drawn = (n: number, last = winners[n - 1] ?? null) =>
+    extras({ luckyDraw: { title: '', winners: winners.slice(0, n), last, candidates: 9 } });
   const page = await open('view=lucky', drawn(1));
+  assert.deepEqual(await texts(page, '.x-winner-name, li, .wins'), ['An']);
+  // While the MC tries the title of the next prize.
+  await show(page, drawn(1, null));
+  assert.deepEqual(await texts(page, '.x-note, .x-winner, li'), ['Chờ rút thăm…', 'An']);
+  await show(page, drawn(1));
   assert.deepEqual(await texts(page, '.x-winner-name, li, .wins'), ['An']);
   await show(page, drawn(7));
   assert.deepEqual(await texts(page, '.wins li'), ['An', 'An', 'My', '<b>Hà</b>', 'Chi']);

@@ -88,13 +88,15 @@ test('a draw takes each gifter of its window once, and the next session starts a
   assert.throws(draw, /Không có người xem nào đủ điều kiện/);
   opened.restart();
   assert.deepEqual([view().luckyDraw.winners.length, view().luckyDraw.candidates], [3, 4]);
-  assert.equal(view().luckyDraw.title, 'Son môi', 'the next prize is not won yet');
+  assert.deepEqual([view().luckyDraw.title, view().luckyDraw.last], ['iPhone', null], 'the next prize is not won yet');
+  opened.live.rooms.setRoomConfig('phong', { extras: { luckyDraw: { title: 'Son môi' } } });
+  assert.deepEqual(view().luckyDraw.last, view().luckyDraw.winners[2]);
 
   opened.live.capture.endSession('phong');
   assert.throws(draw, /Chưa có phiên thu quà để rút thăm/);
   opened.live.gifts.simulate('phong', { giftId: 'hoa' });
   send('an', 'tim', 10);
-  assert.deepEqual([view().luckyDraw.last, view().luckyDraw.title], [null, 'iPhone']);
+  assert.deepEqual([view().luckyDraw.last, view().luckyDraw.winners], [null, []]);
   assert.equal(draw(), 'an');
 });
 

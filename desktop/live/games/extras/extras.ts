@@ -44,16 +44,18 @@ export class Extras {
     const { timer, voting } = this.#state(roomId);
     const received = sessionId ? ledger.boards.giftCounts(sessionId) : new Map();
     const interactions = sessionId ? this.#parts.interactions.interactionsOf(sessionId) : NO_INTERACTIONS;
+    const { title, minDiamonds } = settings.luckyDraw;
     const draw = this.#draw(roomId, sessionId);
     return {
       timer: timerView(timer, settings.timer, timers.now()),
       giftCounter: giftCounterView(settings.giftCounter, received),
       goal: goalView(settings.goal, received, interactions),
       luckyDraw: {
-        title: draw?.title ?? settings.luckyDraw.title,
+        title,
         winners: draw?.winners ?? [],
-        last: draw?.last ?? null,
-        candidates: sessionId ? ledger.boards.gifters(sessionId, settings.luckyDraw.minDiamonds) : 0,
+        // Another title names the next prize. A draw of an older version has kept none.
+        last: (draw?.title ?? title) === title ? (draw?.last ?? null) : null,
+        candidates: sessionId ? ledger.boards.gifters(sessionId, minDiamonds) : 0,
       },
       voting: votingView(voting, settings.voting),
       interactions,

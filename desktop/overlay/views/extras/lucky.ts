@@ -28,9 +28,10 @@ class LuckyPanel {
     this.#title.show(title);
     setFigure(this.#name, last?.name ?? '');
     const names = winners.slice(-LISTED_WINNERS).map(({ name }) => name);
-    const list = names.length > 1 ? [this.#drawList(names.reverse())] : [];
+    const list = names.length > (last ? 1 : 0) ? [this.#drawList(names.reverse())] : [];
     setChildren(this.element, [this.#title.element, last ? this.#winner : this.#waiting, ...list]);
-    // One viewer may win twice in a row.
-    this.#draw.follow(last && `${last.at} ${last.name}`);
+    // One viewer may win twice in a row, and a winner who comes back with her prize's title is no news.
+    const newest = winners.at(-1);
+    this.#draw.follow(newest ? `${newest.at} ${newest.name}` : null);
   }
 }

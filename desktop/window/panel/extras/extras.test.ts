@@ -172,6 +172,8 @@ test('a double click draws one winner, and only a yes clears the list', async ()
   await field('excludeWinners').uncheck();
   await action('lucky-draw').dblclick({ delay: 100 });
   await panel.notice('Trúng thăm: Khách thử');
+  await field('title').fill('iPhone');
+  await runCard.getByRole('heading', { name: 'iPhone' }).waitFor();
   await shows('Người trúng gần nhất');
   await panel.gift('5655');
   await action('lucky-draw').click();

@@ -50,7 +50,8 @@ export function createLuckyDraw(ctx: LivePageContext, drafts: Drafts): Tool {
       </>
     ),
     run({ session, extras }) {
-      const { title, candidates, last, winners } = extras.luckyDraw;
+      const { title, candidates, winners } = extras.luckyDraw;
+      const last = winners.at(-1);
       return (
         <>
           <h3>{title}</h3>
