@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../common/record-checks.ts';
 
-// Checks of what a match has stored. The file may have been edited, and a view must never fail on it.
+// Checks of what a match, a draw, a vote or a round in teams has stored. The file may have been edited, and a view must
+// never fail on it.
 
 export type Shape<Value> = (value: unknown) => value is Value;
 
