@@ -93,7 +93,7 @@ function roundView({ mode, number, started_at, ended_at, dancers }: SessionRepor
   const head = element('thead', '', row(element('th', '', 'Dancer'), ...sums));
   const table = element('table', '', head, element('tbody', '', ...dancers.map(dancerRow)));
   const summary = element('summary', '', name, ` · ${time(started_at)} → ${end}`);
-  return element('details', '', summary, element('div', 'scroll', table));
+  return element('details', '', summary, element('div', 'scroll whole', table));
 }
 
 function dancerRow({ name, units, diamonds, adjustPoints, total }: DancerTotals): HTMLElement {
