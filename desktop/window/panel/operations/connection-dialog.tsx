@@ -10,7 +10,7 @@ import type { Control } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { autoplay } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
-import { collector, goesOn, missingEntry } from './live-state.ts';
+import { collector, goesOn, missingEntry, orphanOf } from './live-state.ts';
 
 type NextDialog = (ctx: LivePageContext) => Promise<unknown>;
 
@@ -41,15 +41,36 @@ export async function startCapture(ctx: LivePageContext): Promise<void> {
   });
 }
 
+/** Ends the room's session with a yes, or the live of a deleted room, which can be ended from any other. */
+export function endControl(ctx: LivePageContext): Control {
+  const { status, session } = ctx.snap();
+  const orphan = orphanOf(status, ctx.hasRoom);
+  const outcome = tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.');
+  const mayEnd = () =>
+    orphan
+      ? confirmEnd(tr('Phòng đang thu quà của @{0} đã bị xóa.', [status.account]) + nextSentence(outcome))
+      : mayEndSession(ctx, outcome);
+  return {
+    action: 'session-end',
+    label: tr('Kết thúc phiên'),
+    tone: 'danger',
+    disabled: !session && !orphan,
+    run: async () => (await mayEnd()) && ctx.run((roomId) => ctx.live.end(orphan ?? roomId)),
+  };
+}
+
 /** Asks before the room's session ends. `outcome` tells what becomes of it. */
-export function mayEndSession(ctx: LivePageContext, outcome: string): Promise<boolean> {
+function mayEndSession(ctx: LivePageContext, outcome: string): Promise<boolean> {
   const snapshot = ctx.snap();
   const { pendingRecords = 0, pendingPoints = 0 } = snapshot.session ? snapshot.received : {};
   const waiting = tr('Còn {0} quà chờ gán · {1} điểm: kết thúc rồi thì không gán được nữa.', [
     num(pendingRecords),
     num(pendingPoints),
   ]);
-  const message = pendingRecords > 0 ? waiting + nextSentence(outcome) : outcome;
+  return confirmEnd(pendingRecords > 0 ? waiting + nextSentence(outcome) : outcome);
+}
+
+function confirmEnd(message: string): Promise<boolean> {
   return confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true);
 }
 

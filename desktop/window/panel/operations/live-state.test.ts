@@ -9,6 +9,7 @@ import { blocker } from '../test-run/test-choices.ts';
 import {
   captureStatus,
   goesOn,
+  isLiveOver,
   isTestOver,
   liveState,
   missingEntry,
@@ -21,7 +22,7 @@ const present = danceRoom().dancers.slice(0, 2);
 const page = { hasRoom: () => true, now: 0 };
 
 function openRoom(t: TestContext) {
-  const { live, sources } = openLive(t);
+  const { live, sources, timers } = openLive(t);
   const roster = present.map(({ id, name, color }) => ({ id, name, color }));
   live.rooms.setRoomConfig('room', { roster, duel: { order: ['an', 'my'] } });
   const links = {
@@ -38,7 +39,7 @@ function openRoom(t: TestContext) {
     live.capture.start('room', { members: ['an', 'my'] });
     return sources.at(-1)!;
   };
-  return { live, snapshot, capture };
+  return { live, timers, snapshot, capture };
 }
 
 test('the page follows a real capture from its start to its pause', (t) => {
@@ -72,10 +73,6 @@ test('the page follows a real capture from its start to its pause', (t) => {
   assert.deepEqual(told('room', { state: 'connected' }).slice(0, 2), ['run', 'Vòng 1 đang chạy']);
   live.capture.stop();
   assert.deepEqual(told(), ['off', 'Đã tạm dừng thu quà', 'Chưa thu quà']);
-  const { startedAt } = snapshot().session!;
-  const [sameEvening, nextEvening] = [6, 20].map((hours) => detail('room', { now: startedAt + hours * 3_600_000 }));
-  assert.match(sameEvening ?? '', /^Điểm của phiên vẫn giữ/);
-  assert.match(nextEvening ?? '', /^Phiên mở từ/);
   for (const [account, isSame] of [
     ['LAN', true],
     ['mai', false],
@@ -84,6 +81,44 @@ test('the page follows a real capture from its start to its pause', (t) => {
     assert.equal(goesOn(snapshot()), isSame);
   }
   assert.match(blocker(snapshot(), 'room') ?? '', /^Phòng đang có phiên thu quà thật/);
+});
+
+test('three hours without a gift part two lives: the session of the first is to end before the next', (t) => {
+  const { live, timers, snapshot, capture } = openRoom(t);
+  const pass = (minutes: number) => timers.pass(minutes * 60_000);
+  /** Whether the large button ends the session, and what stands beside it. */
+  const told = (more?: Partial<Snapshot>) => {
+    const [shown, now] = [snapshot(more), timers.now()];
+    return [isLiveOver(shown, 'room', now), liveState(shown, 'room', { ...page, now }).detail?.slice(0, 11)];
+  };
+  const evening = capture();
+  const send = () => evening.send('hoa', { at: timers.now() });
+  const offline = (code: number) =>
+    evening.report({ state: 'disconnected', code, reason: 'Tài khoản chưa live.', retryInMs: 30_000 });
+  offline(4404);
+  pass(400);
+  assert.deepEqual(told(), [false, 'Tài khoản c'], 'collecting has begun long before the live');
+  evening.report({ state: 'connected' });
+  for (let hour = 0; hour < 13; hour++) {
+    send();
+    pass(60);
+  }
+  live.capture.stop();
+  pass(12);
+  assert.deepEqual(told(), [false, 'Điểm của ph'], 'a marathon pauses');
+  pass(108);
+  assert.deepEqual(told(), [true, 'Phiên mở từ']);
+
+  const next = capture();
+  next.report({ state: 'connected' });
+  next.send('hoa', { at: timers.now() });
+  assert.deepEqual(told(), [false, 'Phiên mở từ'], 'the next live goes on with the last one’s session');
+  next.report({ state: 'disconnected', code: 1006, reason: 'Mất kết nối mạng.', retryInMs: 1000 });
+  assert.deepEqual(told(), [false, 'Mất kết nối']);
+  next.report({ state: 'disconnected', code: 4005, reason: 'Phiên live đã kết thúc.', retryInMs: 30_000 });
+  assert.deepEqual(told(), [true, 'Phiên mở từ']);
+  next.report({ state: 'connecting', attempt: 1 });
+  assert.deepEqual(told(), [true, 'Phiên mở từ']);
 });
 
 test('a capture that the service has refused is told with its reason, and what to mend', (t) => {

@@ -1,5 +1,6 @@
 import type { LiveStatus } from '../../../../common/live/live.ts';
 import { isSameAccount, ownGifts } from '../../../../common/live/live-config.ts';
+import { BETWEEN_LIVES_MS, isAccountOffline } from '../../../../common/live/live-end.ts';
 import type { RoundView } from '../../../../common/live/overlay-state.ts';
 import { PRESET_MODES, type PresetMode } from '../../../../common/live/presets.ts';
 import { type RoundTexts, roundText } from '../../../../common/live/round-modes.ts';
@@ -22,9 +23,6 @@ const RUNNING: RoundTexts = {
   'tu-do': 'Lượt Chế độ tự do đang chạy',
   giai: 'Lượt thi Giải đấu đang chạy',
 };
-
-/** An open session that is older was left by an earlier live, most likely. */
-const ONE_LIVE_MS = 12 * 60 * 60 * 1000;
 
 /** Both run the same plain rounds. */
 const TWINS: Partial<Record<PresetMode, PresetMode>> = { sticker: 'free', free: 'sticker' };
@@ -62,6 +60,18 @@ export function isTestOver(snapshot: Snapshot, roomId: string, mode: PresetMode)
 /** Collecting goes on with the room's open session. One of another account ends when this one's begins. */
 export function goesOn({ session, config: { account } }: Snapshot): boolean {
   return session !== null && !session.simulated && (account === '' || isSameAccount(session.account, account));
+}
+
+/** The session that would go on is an earlier live's. One without gifts may have been opened hours before its live. */
+function holdsEarlierLive(snapshot: Snapshot, now: number): boolean {
+  if (!snapshot.session || !goesOn(snapshot)) return false;
+  const { recent } = snapshot;
+  return recent.some(({ at }, index) => (recent[index - 1]?.at ?? now) - at >= BETWEEN_LIVES_MS);
+}
+
+/** No live is on, and the session is to end before the next one. */
+export function isLiveOver(snapshot: Snapshot, roomId: string, now: number): boolean {
+  return (isOffAir(snapshot, roomId) || isAccountOffline(snapshot.status)) && holdsEarlierLive(snapshot, now);
 }
 
 /** What the MC must enter before collecting can begin: there is none, or the service has refused it. */
@@ -113,15 +123,18 @@ export function liveState(
         ]);
     return { tone: 'busy', text: tr('PC đang thu quà cho phòng khác'), detail };
   }
-  if (whose === 'mine' && status.state === 'connecting') return { tone: 'wait', text: tr('Đang kết nối tới TikTok…') };
-  if (whose === 'mine' && status.state === 'retrying') {
-    return { tone: 'error', text: tr('Mất kết nối · đang thử lại'), detail: errorText(status.message ?? '') };
-  }
   const { session } = snapshot;
   const forgotten =
-    session && goesOn(snapshot) && now - session.startedAt >= ONE_LIVE_MS
+    session && holdsEarlierLive(snapshot, now)
       ? tr('Phiên mở từ {0}. Với buổi live mới, bấm Kết thúc phiên trước.', [dateTime(session.startedAt)])
-      : null;
+      : undefined;
+  const ended = isAccountOffline(status) ? forgotten : undefined;
+  if (whose === 'mine' && status.state === 'connecting') {
+    return { tone: 'wait', text: tr('Đang kết nối tới TikTok…'), detail: ended };
+  }
+  if (whose === 'mine' && status.state === 'retrying') {
+    return { tone: 'error', text: tr('Mất kết nối · đang thử lại'), detail: ended ?? errorText(status.message ?? '') };
+  }
   if (isOffAir(snapshot, roomId) && status.refusedRoomId === roomId) {
     const text = tr('Đã dừng: {0}', [errorText(status.message ?? '')]);
     return { tone: 'error', text, detail: forgotten ?? (session ? tr('Điểm của phiên vẫn giữ.') : undefined) };
@@ -143,9 +156,11 @@ export function liveState(
   return {
     tone: 'idle',
     text: whose === 'mine' ? tr('Đang thu quà · chưa có vòng nào chạy') : tr('Phiên THỬ · chưa có vòng nào chạy'),
-    detail: outside
-      ? tr('{0} quà · {1} điểm chưa tính vào vòng nào', [num(outside.records), num(outside.points)])
-      : tr('Quà đến lúc này chỉ tính vào Cả phiên.'),
+    detail:
+      forgotten ??
+      (outside
+        ? tr('{0} quà · {1} điểm chưa tính vào vòng nào', [num(outside.records), num(outside.points)])
+        : tr('Quà đến lúc này chỉ tính vào Cả phiên.')),
   };
 }
 

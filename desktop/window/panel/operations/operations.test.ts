@@ -443,7 +443,19 @@ test('a capture keeps its session through a pause, a refusal and other capitals,
   await panel.confirm();
   await action('capture-stop').waitFor();
   assert.notEqual((await panel.snapshot()).session?.id, session!.id);
-  await endSession();
+
+  // Hours after the live nobody has ended its session.
+  await untilScores([1, 0, 0]);
+  const setClockAhead = (hours: number) =>
+    page.evaluate((ms) => {
+      Date.now = () => Math.floor(performance.timeOrigin + performance.now() + ms);
+    }, hours * 3_600_000);
+  await setClockAhead(3);
+  for (const link of service.clients) link.close(4005);
+  await next('Kết thúc phiên');
+  await panel.confirm();
+  await see('Chưa có phiên.');
+  await setClockAhead(0);
 
   // Nobody can open a room that was deleted on air, so that its live is ended from here.
   const gone = await panel.addRoom('Phòng cũ');

@@ -11,9 +11,10 @@ import { ControlButton, useSettling } from '../parts/controls.tsx';
 import { type Control, nextSource } from '../parts/next-action.ts';
 import { relayOwner } from '../parts/relay-standing.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
-import { openLiveConnection, startControl } from './connection-dialog.tsx';
+import { endControl, openLiveConnection, startControl } from './connection-dialog.tsx';
 import {
   collector,
+  isLiveOver,
   isOffAir,
   isTestOver,
   liveState,
@@ -73,8 +74,10 @@ function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control
   const roomId = ctx.getRoomId();
   if (collector(snapshot.status, roomId) === 'other') return undefined;
   const missing = missingEntry(snapshot, roomId);
+  const isOver = isLiveOver(snapshot, roomId, liveNow());
   // Who can't go live yet goes on trying.
-  const isLiveNext = isOffAir(snapshot, roomId) || (missing === null && isTestOver(snapshot, roomId, ctx.mode()));
+  const isLiveNext =
+    isOffAir(snapshot, roomId) || (missing === null && (isOver || isTestOver(snapshot, roomId, ctx.mode())));
   if (!isLiveNext) return nextSource(controls);
   const run = () => openLiveConnection(ctx);
   switch (missing) {
@@ -83,7 +86,7 @@ function nextAction(ctx: LivePageContext, controls: readonly Control[]): Control
     case 'key':
       return { action: 'set-key', label: tr('Nhập khóa kết nối…'), run };
     case null:
-      return startControl(ctx);
+      return isOver ? endControl(ctx) : startControl(ctx);
   }
 }
 

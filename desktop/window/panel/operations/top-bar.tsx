@@ -1,8 +1,7 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { PresetMode, PresetView } from '../../../../common/live/presets.ts';
-import { nextSentence, tr } from '../../../../common/texts/i18n.ts';
+import { tr } from '../../../../common/texts/i18n.ts';
 import { Button } from '../../kit/control-views.tsx';
-import { confirmDialog } from '../../kit/dialog.ts';
 import { listenToDrops } from '../../kit/drops.ts';
 import { hms } from '../../kit/format.ts';
 import { Badge, Icon } from '../../kit/views.tsx';
@@ -13,8 +12,8 @@ import { modeLabel, presetName } from '../parts/preset-names.ts';
 import { addPresetDialog, managePresetsDialog, movePreset } from '../parts/presets.tsx';
 import { modeOf } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
-import { mayEndSession, openLiveConnection, startCapture, startControl } from './connection-dialog.tsx';
-import { captureStatus, collector, orphanOf, strandedModes } from './live-state.ts';
+import { endControl, openLiveConnection, startCapture, startControl } from './connection-dialog.tsx';
+import { captureStatus, collector, strandedModes } from './live-state.ts';
 
 const PRESET_DRAG = 'application/x-tolvrin-preset';
 
@@ -161,17 +160,6 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
   const now = useNow(session?.startedAt ?? status.retryAt);
   const whose = collector(status, ctx.getRoomId());
   const { tone, text } = captureStatus(status, ctx.getRoomId(), now);
-  const outcome = tr('Điểm của phiên được lưu lại, phiên sau bắt đầu từ 0.');
-  const end = async () => {
-    if (await mayEndSession(ctx, outcome)) await ctx.run((roomId) => ctx.live.end(roomId));
-  };
-  // Its live can be ended from any other room.
-  const orphan = orphanOf(status, ctx.hasRoom);
-  const endOrphan = async (roomId: string) => {
-    const message = tr('Phòng đang thu quà của @{0} đã bị xóa.', [status.account]) + nextSentence(outcome);
-    if (await confirmDialog(tr('Kết thúc phiên?'), message, tr('Kết thúc phiên'), true))
-      await ctx.run(() => ctx.live.end(roomId));
-  };
   const pause = { action: 'capture-stop', label: tr('⏸ Tạm dừng'), run: () => ctx.run(() => ctx.live.stop()) };
   const toggle = whose === 'mine' ? pause : startControl(ctx);
   return (
@@ -192,14 +180,7 @@ function Capture({ ctx }: { ctx: LivePageContext }) {
         <Icon name="again" />
       </Button>
       <ControlButton control={{ ...toggle, title: toggle.label, disabled: whose === 'other' }} />
-      <Button
-        class="danger"
-        action="session-end"
-        disabled={!session && !orphan}
-        onClick={() => (orphan ? endOrphan(orphan) : end())}
-      >
-        {tr('Kết thúc phiên')}
-      </Button>
+      <ControlButton control={endControl(ctx)} />
     </div>
   );
 }
