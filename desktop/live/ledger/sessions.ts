@@ -90,7 +90,7 @@ const LATEST_TIME = `SELECT MAX(MAX(started_at,
   IFNULL((SELECT MAX(at) FROM gifts WHERE session_id = session.id), 0),
   IFNULL((SELECT MAX(at) FROM adjustments WHERE session_id = session.id), 0),
   IFNULL((SELECT MAX(MAX(started_at, IFNULL(ended_at, 0))) FROM rounds WHERE session_id = session.id), 0)
-)) AS at FROM sessions AS session WHERE ended_at IS NULL`;
+)) AS at FROM sessions AS session WHERE ended_at IS NULL AND id = IFNULL(?, id)`;
 
 /** The sessions of the ledger, their rules and their rounds. */
 export class LedgerSessions {
@@ -198,9 +198,9 @@ export class LedgerSessions {
     return this.#store.all<SessionRow>(`${SESSIONS} WHERE ended_at IS NULL`).map(toSession);
   }
 
-  /** The latest moment that the open sessions know of; 0 without one. */
-  latestTime(): number {
-    const { at } = this.#store.one<{ at: number | null }>(LATEST_TIME) ?? {};
+  /** The latest moment that an open session knows of, or all of them; 0 without one. */
+  latestTime(id: string | null = null): number {
+    const { at } = this.#store.one<{ at: number | null }>(LATEST_TIME, id) ?? {};
     return at ?? 0;
   }
 

@@ -115,6 +115,38 @@ test('a session goes on after a pause and a restart, and ends with another accou
   assert.equal(test.live.capture.stop(), null);
 });
 
+test('a session that was left open ends with the last thing that happened in it, one that may be on air ends now', (t) => {
+  const { live, timers, sources } = openLive(t);
+  live.rooms.setRoomConfig('phong', { account: 'studio' });
+  live.capture.setKey('khoa-cua-euler');
+  /** How many hours after its last gift the session ends, and its round. */
+  const ends = (hoursLater: number, meanwhile = () => {}) => {
+    live.capture.start('phong');
+    sources.at(-1)?.report({ state: 'connected' });
+    live.rounds.startRound('phong');
+    timers.pass(60_000);
+    const at = timers.now();
+    sources.at(-1)?.send('hoa', { at });
+    meanwhile();
+    timers.sleep(hoursLater * 3_600_000);
+    live.capture.endSession('phong');
+    const session = live.ledger.sessions.lastSessionOf('phong');
+    const round = live.ledger.sessions.lastRound(session?.id ?? '');
+    return [session, round].map((ended) => ((ended?.endedAt ?? 0) - at) / 3_600_000);
+  };
+  const accountIsOffline = () => {
+    sources.at(-1)?.report({ state: 'disconnected', code: 4005, reason: 'Hết live', retryInMs: 30_000 });
+    sources.at(-1)?.report({ state: 'connecting', attempt: 1 });
+  };
+  assert.deepEqual(
+    ends(14, () => live.capture.stop()),
+    [0, 0],
+  );
+  assert.deepEqual(ends(14, accountIsOffline), [0, 0]);
+  assert.deepEqual(ends(2, accountIsOffline), [2, 2]);
+  assert.deepEqual(ends(4), [4, 4]);
+});
+
 test('a session that goes on follows the rules of now alone', (t) => {
   const test = openLive(t);
   const ruleOfNextGift = () => {

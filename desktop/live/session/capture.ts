@@ -1,5 +1,6 @@
 import type { LiveStatus } from '../../../common/live/live.ts';
 import { isSameAccount } from '../../../common/live/live-config.ts';
+import { BETWEEN_LIVES_MS, isAccountOffline } from '../../../common/live/live-end.ts';
 import { isText, refuse } from '../checks.ts';
 import { giftRules } from '../config/gift-bindings.ts';
 import type { LiveCore } from '../config/live-core.ts';
@@ -126,7 +127,7 @@ export class Capture {
   stop({ end = false } = {}): string | null {
     const capture = this.release();
     try {
-      if (capture && end) this.#endSession(capture.sessionId);
+      if (capture && end) this.#endSession(capture.sessionId, { mayBeOnAir: !isAccountOffline(this.#state) });
     } finally {
       this.#setState({ state: 'idle', message: null });
     }
@@ -212,17 +213,23 @@ export class Capture {
     });
   }
 
-  /** Its round ends before it, with all that follows: nobody can assign the gifts of an ended session. */
-  #endSession(sessionId: string): void {
+  /**
+   * Its round ends before it, with all that follows: nobody can assign the gifts of an ended session. One that was left open
+   * after its live ends with the last thing that happened in it: the owner looks for it on that day.
+   */
+  #endSession(sessionId: string, { mayBeOnAir = false } = {}): void {
     const { ledger, timers } = this.#core;
     const { rounds } = this.#parts;
+    const now = timers.now();
+    const last = ledger.sessions.latestTime(sessionId);
+    const at = mayBeOnAir || now - last < BETWEEN_LIVES_MS ? now : last;
     const round = ledger.sessions.currentRound(sessionId);
     try {
-      if (round) rounds.closeRound(sessionId, round.id);
+      if (round) rounds.closeRound(sessionId, round.id, { at });
     } catch (error) {
       console.error('Kết thúc vòng:', error);
     }
-    ledger.sessions.endSession(sessionId, { actor: 'mc', at: timers.now() });
+    ledger.sessions.endSession(sessionId, { actor: 'mc', at });
     rounds.clearRoundTimer(sessionId);
   }
 
