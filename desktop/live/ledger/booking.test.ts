@@ -106,6 +106,10 @@ test('a session that is ended and started anew on air goes on with the combos of
   assert.deepEqual(booked('live', [combo(10)]), [0]);
   for (const _time of [1, 2]) assert.deepEqual(booked('live.thu', [combo(5), single], true), [5, 2]);
   assert.deepEqual(booked('other', [single]), [2]);
+  at = Date.now() + 50 * 60_000;
+  assert.deepEqual(booked('live', [combo(5), single]), [0, 0]);
+  at = Date.now() + 61 * 60_000;
+  assert.deepEqual(booked('live', [combo(5), single]), [5, 2], 'a live of its own');
 });
 
 test('a gift is booked once, announced after its commit, and reads back as announced', () => {

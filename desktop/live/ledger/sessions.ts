@@ -92,6 +92,9 @@ const LATEST_TIME = `SELECT MAX(MAX(started_at,
   IFNULL((SELECT MAX(MAX(started_at, IFNULL(ended_at, 0))) FROM rounds WHERE session_id = session.id), 0)
 )) AS at FROM sessions AS session WHERE ended_at IS NULL AND id = IFNULL(?, id)`;
 
+/** A session that ended longer before the next one began was of another live. */
+const SAME_LIVE_MS = 60 * 60_000;
+
 /** The sessions of the ledger, their rules and their rounds. */
 export class LedgerSessions {
   readonly #store: LedgerStore;
@@ -172,19 +175,20 @@ export class LedgerSessions {
   }
 
   /**
-   * An open session, and then the team's last ones before it, newest first: started anew on air, it goes on with their
-   * combos and hears their last messages again. A test stands alone, since the same recording may be played twice.
+   * An open session, and then the team's last ones just before it, newest first: started anew on air, it goes on with
+   * their combos and hears their last messages again. A test stands alone, since the same recording may be played twice.
    */
-  ofSameLive({ id, teamId, simulated }: LedgerSession): readonly string[] {
+  ofSameLive({ id, teamId, simulated, startedAt }: LedgerSession): readonly string[] {
     if (simulated) return [id];
     const known = this.#sameLive.get(id);
     if (known) return known;
     // In the order of their opening: their times may be those of a wrong clock.
-    const sessions = this.#store.all<{ id: string }>(
-      'SELECT id FROM sessions WHERE team_id = ? AND NOT simulated ORDER BY rowid DESC LIMIT 5',
+    const sessions = this.#store.all<{ id: string; until: number }>(
+      `SELECT id, IFNULL(ended_at, started_at) AS until FROM sessions
+       WHERE team_id = ? AND NOT simulated ORDER BY rowid DESC LIMIT 5`,
       teamId,
     );
-    const ids = sessions.map((session) => session.id);
+    const ids = sessions.filter(({ until }) => until > startedAt - SAME_LIVE_MS).map((session) => session.id);
     this.#sameLive.set(id, ids);
     return ids;
   }
