@@ -3,6 +3,7 @@ import { hash } from 'node:crypto';
 import { type TestContext, test } from 'node:test';
 import type { SessionExport, StoredCopy } from '../../../common/live/session-export.ts';
 import { openLive } from '../testing/open-live.ts';
+import { until } from '../testing/until.ts';
 import { type ReportServer, ReportServers } from './report-servers.ts';
 
 const actor = 'test';
@@ -35,6 +36,12 @@ function syncedLive(t: TestContext) {
       });
     },
     end: (id: string) => pc.live.ledger.sessions.endSession(id, { actor, at: pc.timers.now() }),
+    /** Goes on air with the open session of the first room. */
+    collect: () => {
+      pc.live.rooms.setRoomConfig('phong', { account: 'studio' });
+      pc.live.capture.setKey('khoa-cua-euler');
+      pc.live.capture.start('phong');
+    },
     send: (id: string) =>
       pc.live.ledger.booking.ingest(id, {
         msgId: String(++gifts),
@@ -48,15 +55,16 @@ function syncedLive(t: TestContext) {
 }
 
 test('real sessions go once when they have changed: within a minute, and ten quiet seconds after their end', async (t) => {
-  const { pc, uploads, open, end, send, start } = syncedLive(t);
+  const { pc, uploads, open, end, collect, send, start } = syncedLive(t);
   const [real, trial] = [open('phong'), open('khac.thu', true)];
+  collect();
   assert.equal((await start()).sent, 1);
   send(trial);
   send(real);
   assert.equal(pc.live.capture.status().sync.pending, 1);
   const ran = new Promise((resolve) => pc.live.once('sync', resolve));
   pc.timers.pass(50_000);
-  assert.equal(pc.live.capture.status().sync.pending, 1, 'not while it is open');
+  assert.equal(pc.live.capture.status().sync.pending, 1, 'not while it is on air');
   pc.timers.pass(10_000);
   assert.deepEqual(await ran, { state: 'ok', sent: 1, pending: 0, at: pc.timers.now() });
   assert.deepEqual(
@@ -114,9 +122,10 @@ test('a session that is always refused holds up no other', async (t) => {
   );
 });
 
-test('an open session waits twenty times as long as its upload took, an ended one for nothing', async (t) => {
-  const { pc, uploads, open, end, send, start } = syncedLive(t);
+test('on air a session waits twenty times as long as its upload took, and what is left goes soon after', async (t) => {
+  const { pc, uploads, open, collect, send, start } = syncedLive(t);
   const id = open('phong');
+  collect();
   await start(() => pc.timers.pass(5000));
   const sentAfter = async (ms: number) => {
     send(id);
@@ -125,9 +134,23 @@ test('an open session waits twenty times as long as its upload took, an ended on
     return uploads.length;
   };
   assert.deepEqual([await sentAfter(99_000), await sentAfter(1000)], [1, 2]);
-  end(id);
-  await pc.live.sync.syncNow();
-  assert.equal(uploads.length, 3);
+
+  const goesSoonAfter = async (ending: () => unknown) => {
+    const before = await sentAfter(0);
+    ending();
+    pc.timers.pass(10_000);
+    await until(() => uploads.length > before);
+  };
+  await goesSoonAfter(() => pc.live.capture.stop());
+  collect();
+  const offline = { state: 'disconnected', code: 4005, reason: 'Hết live', retryInMs: 30_000 } as const;
+  await goesSoonAfter(() => pc.sources.at(-1)?.report(offline));
+  pc.sources.at(-1)?.report({ state: 'connected' });
+  // It has rested for one server, not for the next.
+  const next = reportServer(['phong']);
+  assert.equal(await sentAfter(0), 4);
+  pc.live.sync.changeServer(next);
+  await until(() => next.held.size === 1);
 });
 
 test('a live that ends during its upload is sent again, if need be with the next start', async (t) => {

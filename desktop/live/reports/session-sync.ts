@@ -1,6 +1,7 @@
 import { hostname } from 'node:os';
 import { errorMessage } from '../../../common/error-message.ts';
-import type { SyncStatus } from '../../../common/live/live.ts';
+import type { LiveStatus, SyncStatus } from '../../../common/live/live.ts';
+import { isAccountOffline } from '../../../common/live/live-end.ts';
 import { EXPORTED_DANCERS } from '../../../common/live/session-export.ts';
 import { isRecord } from '../../../common/record-checks.ts';
 import type { LiveCore } from '../config/live-core.ts';
@@ -14,7 +15,7 @@ import { contestantsAmong } from './round-leaders.ts';
 const RECHECK_MS = 7 * 86_400_000;
 /** How often a server is asked for what it has: some 40 bytes a session. */
 const ASK_MS = 3_600_000;
-/** An open session rests for so many times as long as its last upload took, and no longer than this. */
+/** On air a session rests for so many times as long as its last upload took, and no longer than this. */
 const REST_FACTOR = 20;
 const LONGEST_REST_MS = 20 * 60_000;
 
@@ -25,8 +26,10 @@ export class SessionSync {
   /** Sessions that may differ from the server's copy, in the order in which they will go. */
   readonly #dirty = new Set<string>();
   #sending: string | null = null;
-  /** By session id: when its last upload ended, and how long it rests from then on. */
-  readonly #rests = new Map<string, { from: number; restMs: number }>();
+  /** The room whose gifts are collected, unless TikTok says that it isn't live. */
+  #onAir: string | null = null;
+  /** By session id: when its last upload ended, to which server, and how long it rests from then on. */
+  readonly #rests = new Map<string, { server: ReportServer; from: number; restMs: number }>();
   readonly #servers: ReportServers;
   #present: ReportServer | null = null;
   /** When the present one was last asked for what it has. */
@@ -42,6 +45,7 @@ export class SessionSync {
     this.#core = core;
     this.#rooms = rooms;
     this.#servers = new ReportServers(core.config);
+    core.events.on('status', (status) => this.#follow(status));
   }
 
   status(): SyncStatus {
@@ -49,7 +53,7 @@ export class SessionSync {
     return { ...this.#lastRun, pending: this.#dirty.size + (isOnItsWay ? 1 : 0) };
   }
 
-  /** Answers the first run. An ended session goes after a quiet `debounceMs`, an open one every `intervalMs` at most. */
+  /** Answers the first run. On air a session goes every `intervalMs` at most, any other after a quiet `debounceMs`. */
   startSync(server: ReportServer, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
     const { timers } = this.#core;
     this.#isRunning = true;
@@ -78,13 +82,13 @@ export class SessionSync {
   }
 
   /**
-   * The ledger has changed something of this session. One that is open goes with the next tick, or when it has rested: each
-   * time it goes whole, over the line that carries the video.
+   * The ledger has changed something of this session. On air it goes with the next tick, or when it has rested: each time
+   * it goes whole, over the line that carries the video.
    */
   markChanged(sessionId: string): void {
     if (!this.#isReal(sessionId)) return;
     this.#dirty.add(sessionId);
-    if (this.#core.ledger.sessions.session(sessionId).endedAt === null) return;
+    if (this.#isOnAir(sessionId)) return;
     this.#scheduleSync();
     // The next start then sends it, however late that is.
     this.#forgetUploads([sessionId]);
@@ -126,6 +130,18 @@ export class SessionSync {
     this.#core.timers.clearTimer(this.#debounce);
   }
 
+  /** After a live the MC may close the app before long, and leave the PC off for days: what has rested goes soon. */
+  #follow(status: LiveStatus): void {
+    const onAir = isAccountOffline(status) ? null : status.roomId;
+    if (onAir === this.#onAir) return;
+    this.#onAir = onAir;
+    this.#scheduleSync();
+  }
+
+  #isOnAir(sessionId: string): boolean {
+    return this.#onAir !== null && this.#core.ledger.sessions.openSessionOf(this.#onAir)?.id === sessionId;
+  }
+
   #scheduleSync(): void {
     if (!this.#isRunning) return;
     const { timers } = this.#core;
@@ -152,7 +168,7 @@ export class SessionSync {
           await this.#markLost(server, (sessionId) => ownerOf(sessionId) === server);
         }
         for (const sessionId of [...this.#dirty]) {
-          if (ownerOf(sessionId) !== server || this.#isResting(sessionId)) continue;
+          if (ownerOf(sessionId) !== server || this.#isResting(sessionId, server)) continue;
           if (await this.#send(server, sessionId)) sent++;
         }
       } catch (error) {
@@ -193,10 +209,10 @@ export class SessionSync {
     this.#forgetUploads(lost);
   }
 
-  #isResting(sessionId: string): boolean {
-    const { from, restMs } = this.#rests.get(sessionId) ?? { from: 0, restMs: 0 };
-    const { timers, ledger } = this.#core;
-    return Math.abs(timers.now() - from) < restMs && ledger.sessions.session(sessionId).endedAt === null;
+  #isResting(sessionId: string, server: ReportServer): boolean {
+    const rest = this.#rests.get(sessionId);
+    if (rest?.server !== server || !this.#isOnAir(sessionId)) return false;
+    return Math.abs(this.#core.timers.now() - rest.from) < rest.restMs;
   }
 
   /** False when the server has the session as it is. One that fails goes last the next time, and holds up no other. */
@@ -211,7 +227,8 @@ export class SessionSync {
       const startedAt = timers.now();
       const uploadedAt = await server.upload(sessionId, json).finally(() => {
         const from = timers.now();
-        this.#rests.set(sessionId, { from, restMs: Math.min(REST_FACTOR * (from - startedAt), LONGEST_REST_MS) });
+        const restMs = Math.min(REST_FACTOR * (from - startedAt), LONGEST_REST_MS);
+        this.#rests.set(sessionId, { server, from, restMs });
       });
       if (this.#isRunning && !this.#dirty.has(sessionId)) {
         this.#core.config.set('sync', { ...this.#uploads(), [sessionId]: { hash, uploadedAt } });
