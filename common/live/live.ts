@@ -40,7 +40,7 @@ export interface LiveStatus {
   account: string | null;
   state: 'idle' | 'connecting' | 'connected' | 'retrying' | 'error';
   message?: string | null;
-  /** Of the last report of the connection: its close code, and when the next attempt is due. */
+  /** The code with which the last link closed, and when the next attempt is due. */
   code?: number | null;
   retryAt?: number | null;
   /** In the state `error`: the room whose capture the service has refused for good. */

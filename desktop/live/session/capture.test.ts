@@ -136,7 +136,9 @@ test('a session that was left open ends with the last thing that happened in it,
   };
   const accountIsOffline = () => {
     sources.at(-1)?.report({ state: 'disconnected', code: 4005, reason: 'Hết live', retryInMs: 30_000 });
+    // As the next attempt begins.
     sources.at(-1)?.report({ state: 'connecting', attempt: 1 });
+    sources.at(-1)?.report({ state: 'connected' });
   };
   assert.deepEqual(
     ends(14, () => live.capture.stop()),

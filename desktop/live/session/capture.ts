@@ -10,7 +10,7 @@ import { sessionStart, testTeam, validRoom } from '../config/room-sessions.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
 import type { Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
-import type { GiftSourceStatus, KeyedSource } from '../sources/live-source.ts';
+import type { GiftSourceStatus, KeyedSource, LiveMessage } from '../sources/live-source.ts';
 import { recordingName } from '../sources/recording-summary.ts';
 import type { Recordings } from '../sources/recordings.ts';
 import type { InteractionCounts } from './interactions.ts';
@@ -110,7 +110,12 @@ export class Capture {
       onStatus: (report) => this.#follow(report),
     });
     const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
+    const hearLive = ({ type }: LiveMessage) => {
+      if (isAccountOffline(this.#state) && type.startsWith('Webcast')) this.#setState({ ...this.#state, code: null });
+    };
+    source.on('message', hearLive);
     const detach = () => {
+      source.off('message', hearLive);
       detachCounts();
       detachBooks();
     };
@@ -179,11 +184,9 @@ export class Capture {
         this.#setState({ state: 'retrying', message: reason, code, retryAt });
         break;
       }
-      default: {
-        // What TikTok has said of the account holds until it has a live: while it has none, the PC tries again and again.
-        const code = report.state === 'connecting' ? this.#state.code : null;
-        this.#setState({ state: report.state, message: null, code, retryAt: null });
-      }
+      default:
+        // That the account isn't live holds until something comes of a live: the service opens the link before it says so.
+        this.#setState({ state: report.state, message: null, code: this.#state.code, retryAt: null });
     }
   }
 
