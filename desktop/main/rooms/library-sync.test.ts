@@ -85,6 +85,7 @@ test('polls that bring nothing new write nothing, fetch no sound and tell the wi
   await company.admin.request('PATCH', `/api/rooms/${room.id}`, { version: 1, playlist: [sound.id] });
   const pc = await company.openPc();
   await pc.sync.state();
+  await pc.sync.cacheRoom(room.id);
   const written = await stat(join(pc.context.directory, 'state.json'));
   const told = pc.pushed.length;
   const poll = async () => {
