@@ -40,7 +40,10 @@ export interface LiveStatus {
   account: string | null;
   state: 'idle' | 'connecting' | 'connected' | 'retrying' | 'error';
   message?: string | null;
-  /** The code with which the last link closed, and when the next attempt is due. */
+  /**
+   * The code with which the last link closed, and when the next attempt is due. That the account isn't live holds until
+   * something comes of a live.
+   */
   code?: number | null;
   retryAt?: number | null;
   /** In the state `error`: the room whose capture the service has refused for good. */

@@ -143,7 +143,7 @@ export interface ExtrasView {
     title: string;
     /** Of this session, the first one first. */
     winners: LuckyWinner[];
-    /** Who has won what the title names; null before its draw. */
+    /** The last winner, while the title is the one that she was drawn under. */
     last: LuckyWinner | null;
     /** How many viewers can take part. */
     candidates: number;

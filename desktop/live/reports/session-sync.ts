@@ -254,7 +254,7 @@ export class SessionSync {
     return sessions.teamOf(sessionId) !== null && !sessions.session(sessionId).simulated;
   }
 
-  /** By session id: what its server accepted last. An ended session that has changed since has none. */
+  /** By session id: what its server accepted last. One that has changed since, while it wasn't on air, has none. */
   #uploads(): Record<string, unknown> {
     const uploads = this.#core.config.get('sync');
     return isRecord(uploads) ? uploads : {};

@@ -10,7 +10,7 @@ import { sessionStart, testTeam, validRoom } from '../config/room-sessions.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
 import type { Recorder } from '../sources/gift-replay.ts';
 import { attachCapture } from '../sources/live-capture.ts';
-import type { GiftSourceStatus, KeyedSource, LiveMessage } from '../sources/live-source.ts';
+import { type GiftSourceStatus, isOfLive, type KeyedSource, type LiveMessage } from '../sources/live-source.ts';
 import { recordingName } from '../sources/recording-summary.ts';
 import type { Recordings } from '../sources/recordings.ts';
 import type { InteractionCounts } from './interactions.ts';
@@ -110,8 +110,8 @@ export class Capture {
       onStatus: (report) => this.#follow(report),
     });
     const detachCounts = this.#parts.interactions.attach(source, roomId, sessionId);
-    const hearLive = ({ type }: LiveMessage) => {
-      if (isAccountOffline(this.#state) && type.startsWith('Webcast')) this.#setState({ ...this.#state, code: null });
+    const hearLive = (message: LiveMessage) => {
+      if (isAccountOffline(this.#state) && isOfLive(message)) this.#setState({ ...this.#state, code: null });
     };
     source.on('message', hearLive);
     const detach = () => {

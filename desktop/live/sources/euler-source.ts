@@ -3,7 +3,14 @@ import WebSocket from 'ws';
 import { isRecord } from '../../../common/record-checks.ts';
 import { eulerAddress } from '../outside-addresses.ts';
 import { systemTimers, type Timer, type Timers } from '../timers.ts';
-import { GIFT_MESSAGE, type KeyedSource, type LiveMessage, type LiveSourceEvents, UNREADABLE } from './live-source.ts';
+import {
+  GIFT_MESSAGE,
+  isOfLive,
+  type KeyedSource,
+  type LiveMessage,
+  type LiveSourceEvents,
+  UNREADABLE,
+} from './live-source.ts';
 
 /** Close codes after which trying again is useless. */
 const TERMINAL: ReadonlyMap<number, string> = new Map([
@@ -195,8 +202,7 @@ export class EulerGiftSource extends EventEmitter<LiveSourceEvents> implements K
     }
     const messages: unknown[] = isRecord(body) && Array.isArray(body.messages) ? body.messages : [body];
     for (const message of messages.filter(isLiveMessage)) {
-      // The service's own messages come also before it turns the app away.
-      if (message.type.startsWith('Webcast')) this.#attempt = 0;
+      if (isOfLive(message)) this.#attempt = 0;
       this.emit('message', message, receivedAt);
       if (message.type === GIFT_MESSAGE) this.emit('gift', message.data, receivedAt);
     }

@@ -45,3 +45,8 @@ export interface KeyedSource extends LiveSource {
 }
 
 export const GIFT_MESSAGE = 'WebcastGiftMessage';
+
+/** Of the live itself. The service's own messages come also before it turns the app away. */
+export function isOfLive({ type }: Pick<LiveMessage, 'type'>): boolean {
+  return type.startsWith('Webcast');
+}

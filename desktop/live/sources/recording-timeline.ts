@@ -1,4 +1,5 @@
 import type { RecordedMessage } from './gift-replay.ts';
+import { isOfLive } from './live-source.ts';
 
 /** An idle stretch of a recording is played as at most this long. */
 export const GAP_CAP_MS = 30_000;
@@ -19,7 +20,7 @@ export function* timeline(records: Iterable<RecordedMessage>): Generator<Timelin
   let origin = 0;
   let played = 0;
   for (const record of records) {
-    if (!record.type.startsWith('Webcast')) continue;
+    if (!isOfLive(record)) continue;
     const at = record.receivedAt ?? latest;
     if (at !== undefined) {
       const gap = Math.max(0, at - (latest ?? at));

@@ -24,7 +24,7 @@ import {
   viewOf,
 } from './live-state.ts';
 
-/** On a page that is left open overnight nothing else tells that the session has grown old. */
+/** On a page that is left open overnight nothing else tells that the last gift is hours old. */
 const AGING_MS = 60_000;
 
 /** Where the live stands, the time left, and the one next thing to do. `controls`: those of the mode in view. */
