@@ -42,7 +42,7 @@ export interface LiveStatus {
   message?: string | null;
   /**
    * The code with which the last link closed, and when the next attempt is due. That the account isn't live holds until
-   * something comes of a live.
+   * something comes of a live, and that TikTok has ended one also when a link closes with another code.
    */
   code?: number | null;
   retryAt?: number | null;
@@ -112,7 +112,16 @@ interface RoomSnapshot {
 }
 
 interface SessionSnapshot extends FormatViews {
-  session: { id: string; simulated: boolean; account: string; startedAt: number };
+  session: {
+    id: string;
+    simulated: boolean;
+    account: string;
+    startedAt: number;
+    /** When it last had a gift or a like; 0 before the first. */
+    lastSignAt: number;
+    /** What came before this is of an earlier live; 0 when nothing is known of one. */
+    liveSince: number;
+  };
   /** Every gift of the session, whoever it went to. */
   received: ReceivedSummary;
   /** Those that count for nobody. */

@@ -69,7 +69,14 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
   const scoreboard = ledger.boards.scoreboard(id);
   return {
     ...room,
-    session: { id, simulated, account, startedAt },
+    session: {
+      id,
+      simulated,
+      account,
+      startedAt,
+      lastSignAt: ledger.audience.lastSignAt(id),
+      liveSince: live.capture.liveSince(id),
+    },
     received: ledger.boards.received(id),
     uncounted: ledger.boards.uncounted(id),
     scoreboard,

@@ -20,8 +20,6 @@ import { validateUpload } from './upload-checks.ts';
 
 const FOR_EVER = Number.MAX_SAFE_INTEGER;
 const NO_SUMS: DancerSums = { units: 0, diamonds: 0, giftPoints: 0, adjustPoints: 0, total: 0 };
-/** Without a tournament's contestants: the next one gives their ids to others. */
-const LASTING_NAMES = "SELECT dancer_id AS id, name FROM dancers WHERE session_id = ? AND dancer_id NOT LIKE 'giai:%'";
 
 export function createLiveStore(dataDir: string): LiveStore {
   return new LiveStore(join(dataDir, 'live-reports.sqlite'));
@@ -104,25 +102,20 @@ export class LiveStore {
 
   /**
    * What each Dancer of each room got within the period: the owner pays by it, so a session over midnight must not count
-   * whole on both days. Who was renamed has one row, under her newest name; namesakes in one room share one.
+   * whole on both days. Namesakes in one room share a row.
    */
   async periodSummary(period: Period = {}): Promise<PeriodRow[]> {
     const rows = new Map<string, PeriodRow>();
-    const newestNames = new Map<string, string>();
     for await (const session of unhurried(this.#sessions({ to: period.to }, null, FOR_EVER))) {
       const { room_id: roomId, ended_at: endedAt } = session;
       // Its latest upload leaves no open one out: gifts count by the PC's clock, which may be ahead of the server's.
       if (endedAt !== null && endedAt < (period.from ?? 0)) continue;
-      const inRoom = (text: string) => `${roomId} ${text}`;
-      for (const { id, name } of this.#reader.all<{ id: string; name: string }>(LASTING_NAMES, session.id)) {
-        if (!newestNames.has(inRoom(id))) newestNames.set(inRoom(id), name);
-      }
       const counted = new Set<PeriodRow>();
       for (const totals of this.#dancerTotals(session.id, period)) {
-        const dancer = newestNames.get(inRoom(totals.dancerId)) ?? totals.name;
+        const key = `${roomId} ${totals.name}`;
         const roomName = session.room_name || roomId;
-        const row = rows.get(inRoom(dancer)) ?? { roomId, roomName, dancer, sessions: 0, ...NO_SUMS };
-        rows.set(inRoom(dancer), row);
+        const row = rows.get(key) ?? { roomId, roomName, dancer: totals.name, sessions: 0, ...NO_SUMS };
+        rows.set(key, row);
         counted.add(row);
         for (const sum of ['units', 'diamonds', 'giftPoints', 'adjustPoints', 'total'] as const) {
           row[sum] = sixDecimals(row[sum] + totals[sum]);

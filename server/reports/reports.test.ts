@@ -193,28 +193,15 @@ test('days are those of Vietnam, also within a live, and no cell of a download i
   assert.deepEqual((await lines('summary.csv?from=2026-03-02')).slice(1), second);
 });
 
-test('a renamed Dancer has one row in the summary, under her newest name', async (t) => {
+test('whoever is typed over a Dancer who has left gets none of her points in the summary', async (t) => {
   const store = createLiveStore((await testServer(t)).dataDir);
   t.after(() => store.close());
-  const lives = [
-    { lan: 'Lan', mai: 'Mai', 'giai:1': 'An · điểm giải' },
-    { lan: 'Ngọc Lan', mai: 'Thu', 'giai:1': 'Vy · điểm giải' },
-  ];
-  for (const [day, names] of lives.entries()) {
-    const dancers = Object.entries({ thu: 'Thu', ...names }).map(([id, name]) => ({ id, name }));
-    // The second live has nothing for Lan.
-    const gifts = [gift(1, { thu: 1, mai: 1, 'giai:1': 2 }), ...(day === 0 ? [gift(2, { lan: 1 })] : [])];
-    await store.putSession(upload({ dancers, gifts, adjustments: [] }, { id: `${day}`, startedAt: START + day }));
+  for (const [day, name] of ['Lan', 'Mai'].entries()) {
+    const live = { dancers: [{ id: 'lan', name }], gifts: [gift(1, { lan: 1 })], adjustments: [] };
+    await store.putSession(upload(live, { id: `${day}`, startedAt: START + day }));
   }
-  assert.deepEqual(
-    (await store.periodSummary()).map(({ dancer, sessions, total }) => [dancer, sessions, total]),
-    [
-      ['Thu', 2, 80],
-      ['Ngọc Lan', 1, 80],
-      ['Vy · điểm giải', 1, 40],
-      ['An · điểm giải', 1, 40],
-    ],
-  );
+  const rows = await store.periodSummary();
+  assert.deepEqual(rows.map(({ dancer }) => dancer).sort(), ['Lan', 'Mai']);
 });
 
 test('the list ends at 2000 sessions and the summary does not; no report sees half an upload', async (t) => {

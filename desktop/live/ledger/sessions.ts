@@ -88,6 +88,7 @@ const ROUND = `SELECT id, session_id AS sessionId, config, started_at AS started
 
 const LATEST_TIME = `SELECT MAX(MAX(started_at,
   IFNULL((SELECT MAX(at) FROM gifts WHERE session_id = session.id), 0),
+  IFNULL((SELECT MAX(last_at) FROM likes WHERE session_id = session.id), 0),
   IFNULL((SELECT MAX(at) FROM adjustments WHERE session_id = session.id), 0),
   IFNULL((SELECT MAX(MAX(started_at, IFNULL(ended_at, 0))) FROM rounds WHERE session_id = session.id), 0)
 )) AS at FROM sessions AS session WHERE ended_at IS NULL AND id = IFNULL(?, id)`;

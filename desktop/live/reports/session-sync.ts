@@ -15,7 +15,7 @@ import { contestantsAmong } from './round-leaders.ts';
 const RECHECK_MS = 7 * 86_400_000;
 /** How often a server is asked for what it has: some 40 bytes a session. */
 const ASK_MS = 3_600_000;
-/** On air a session rests for so many times as long as its last upload took, and no longer than this. */
+/** An open session rests for so many times as long as its last upload took, and no longer than this. */
 const REST_FACTOR = 20;
 const LONGEST_REST_MS = 20 * 60_000;
 
@@ -29,7 +29,7 @@ export class SessionSync {
   /** The room whose gifts are collected, unless TikTok says that it isn't live. */
   #onAir: string | null = null;
   /** By session id: when its last upload ended, to which server, and how long it rests from then on. */
-  readonly #rests = new Map<string, { server: ReportServer; from: number; restMs: number }>();
+  #rests = new Map<string, { server: ReportServer; from: number; restMs: number }>();
   readonly #servers: ReportServers;
   #present: ReportServer | null = null;
   /** When the present one was last asked for what it has. */
@@ -53,7 +53,10 @@ export class SessionSync {
     return { ...this.#lastRun, pending: this.#dirty.size + (isOnItsWay ? 1 : 0) };
   }
 
-  /** Answers the first run. On air a session goes every `intervalMs` at most, any other after a quiet `debounceMs`. */
+  /**
+   * Answers the first run. While a live is on an open session goes every `intervalMs` at most; an ended one, and any while
+   * none is on, after a quiet `debounceMs`.
+   */
   startSync(server: ReportServer, { intervalMs = 60_000, debounceMs = 10_000 } = {}): Promise<SyncStatus> {
     const { timers } = this.#core;
     this.#isRunning = true;
@@ -82,13 +85,13 @@ export class SessionSync {
   }
 
   /**
-   * The ledger has changed something of this session. On air it goes with the next tick, or when it has rested: each time
-   * it goes whole, over the line that carries the video.
+   * The ledger has changed something of this session. An open one goes when it has rested, and while a live is on with the
+   * next tick: each time it goes whole, over the line that carries the video.
    */
   markChanged(sessionId: string): void {
     if (!this.#isReal(sessionId)) return;
     this.#dirty.add(sessionId);
-    if (this.#isOnAir(sessionId)) return;
+    if (this.#onAir !== null && this.#isOpen(sessionId)) return;
     this.#scheduleSync();
     // The next start then sends it, however late that is.
     this.#forgetUploads([sessionId]);
@@ -130,16 +133,18 @@ export class SessionSync {
     this.#core.timers.clearTimer(this.#debounce);
   }
 
-  /** After a live the MC may close the app before long, and leave the PC off for days: what has rested goes soon. */
+  /** After a live the MC may close the app before long, and leave the PC off for days: what is left goes soon. */
   #follow(status: LiveStatus): void {
     const onAir = isAccountOffline(status) ? null : status.roomId;
     if (onAir === this.#onAir) return;
     this.#onAir = onAir;
+    // An upload that is under way begins its rest in the map of before.
+    if (onAir === null) this.#rests = new Map();
     this.#scheduleSync();
   }
 
-  #isOnAir(sessionId: string): boolean {
-    return this.#onAir !== null && this.#core.ledger.sessions.openSessionOf(this.#onAir)?.id === sessionId;
+  #isOpen(sessionId: string): boolean {
+    return this.#core.ledger.sessions.session(sessionId).endedAt === null;
   }
 
   #scheduleSync(): void {
@@ -211,13 +216,14 @@ export class SessionSync {
 
   #isResting(sessionId: string, server: ReportServer): boolean {
     const rest = this.#rests.get(sessionId);
-    if (rest?.server !== server || !this.#isOnAir(sessionId)) return false;
+    if (rest?.server !== server || !this.#isOpen(sessionId)) return false;
     return Math.abs(this.#core.timers.now() - rest.from) < rest.restMs;
   }
 
   /** False when the server has the session as it is. One that fails goes last the next time, and holds up no other. */
   async #send(server: ReportServer, sessionId: string): Promise<boolean> {
     const { timers } = this.#core;
+    const rests = this.#rests;
     // Before the export: what changes from here on marks the session anew.
     this.#dirty.delete(sessionId);
     this.#sending = sessionId;
@@ -228,7 +234,7 @@ export class SessionSync {
       const uploadedAt = await server.upload(sessionId, json).finally(() => {
         const from = timers.now();
         const restMs = Math.min(REST_FACTOR * (from - startedAt), LONGEST_REST_MS);
-        this.#rests.set(sessionId, { server, from, restMs });
+        rests.set(sessionId, { server, from, restMs });
       });
       if (this.#isRunning && !this.#dirty.has(sessionId)) {
         this.#core.config.set('sync', { ...this.#uploads(), [sessionId]: { hash, uploadedAt } });
@@ -254,7 +260,7 @@ export class SessionSync {
     return sessions.teamOf(sessionId) !== null && !sessions.session(sessionId).simulated;
   }
 
-  /** By session id: what its server accepted last. One that has changed since, while it wasn't on air, has none. */
+  /** By session id: what its server accepted last. One that has changed since has none, unless it was open on air. */
   #uploads(): Record<string, unknown> {
     const uploads = this.#core.config.get('sync');
     return isRecord(uploads) ? uploads : {};

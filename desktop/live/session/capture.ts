@@ -1,6 +1,6 @@
 import type { LiveStatus } from '../../../common/live/live.ts';
 import { isSameAccount } from '../../../common/live/live-config.ts';
-import { BETWEEN_LIVES_MS, isAccountOffline } from '../../../common/live/live-end.ts';
+import { BETWEEN_LIVES_MS, hasLiveEnded, isAccountOffline } from '../../../common/live/live-end.ts';
 import { isText, refuse } from '../checks.ts';
 import { giftRules } from '../config/gift-bindings.ts';
 import type { LiveCore } from '../config/live-core.ts';
@@ -56,6 +56,8 @@ export class Capture {
   readonly #options: CaptureOptions;
   #running: RunningCapture | null = null;
   #state: CaptureState = { state: 'idle' };
+  /** By session: when a link last opened after hours without a gift or a like. */
+  readonly #liveSince = new Map<string, number>();
   /** Every snapshot asks whether there is a key, and only the system can tell whether it is this PC's. */
   #knownKey: { stored: unknown; isReadable: boolean } = { stored: undefined, isReadable: false };
 
@@ -74,6 +76,11 @@ export class Capture {
       sync: this.#parts.sync.status(),
       testRun: this.#parts.testRuns.testSummary(),
     };
+  }
+
+  /** What a session holds from before this is of an earlier live; 0 when nothing is known of one. */
+  liveSince(sessionId: string): number {
+    return this.#liveSince.get(sessionId) ?? 0;
   }
 
   /** Keeps the key of Euler Stream, encrypted; null removes it. Answers whether there is one now. */
@@ -179,7 +186,9 @@ export class Capture {
         break;
       }
       case 'disconnected': {
-        const { reason, code, retryInMs } = report;
+        const { reason, retryInMs } = report;
+        // Until the next live begins the service says that there is none, and the network may fail.
+        const code = hasLiveEnded(this.#state) ? this.#state.code : report.code;
         const retryAt = this.#core.timers.now() + retryInMs;
         this.#setState({ state: 'retrying', message: reason, code, retryAt });
         break;
@@ -187,7 +196,17 @@ export class Capture {
       default:
         // That the account isn't live holds until something comes of a live: the service opens the link before it says so.
         this.#setState({ state: report.state, message: null, code: this.#state.code, retryAt: null });
+        if (report.state === 'connected') this.#noteNextLive();
     }
+  }
+
+  /** When the link opens, not at the live's first message: a gift has the time at which its frame came. */
+  #noteNextLive(): void {
+    const { ledger, timers } = this.#core;
+    const now = timers.now();
+    const sessionId = this.#running?.sessionId;
+    if (sessionId && now - ledger.audience.lastSignAt(sessionId) >= BETWEEN_LIVES_MS)
+      this.#liveSince.set(sessionId, now);
   }
 
   #setState(state: CaptureState): void {

@@ -116,13 +116,10 @@ test('a round in teams keeps its result while Dancers rest and the next one is p
   set({ teams: { list: next, assign: { mai: 't2', thu: 't2' } } });
   assert.deepEqual(look(), result);
   set({ teams: { enabled: false } });
-  assert.deepEqual(look(), [result[0], undefined]);
-  set({ teams: { enabled: true } });
   test.restart();
   assert.deepEqual(look(), result);
 
   // It goes on in the teams of today, and may end without any.
-  set({ teams: { enabled: false } });
   test.live.rounds.continueRound('phong');
   assert.deepEqual(look(), [result[0], undefined]);
   test.live.rounds.endRound('phong');

@@ -218,11 +218,11 @@ export function gridCells({ sticker, roster, gameplayGifts }: RoomLiveConfig) {
   });
 }
 
-/** In team mode, a round that was played in teams keeps them when it has ended: the settings may hold the next one's. */
+/** A round that was played in teams keeps them when it has ended: those of the settings may be the next one's. */
 function teamSheetOf({ teams }: RoomLiveConfig, round: LedgerRound | null): TeamSheet | null {
-  if (!teams.enabled) return null;
   const kept = round?.endedAt ? round.config.teams : null;
-  return isTeamSheet(kept) ? kept : teams;
+  if (isTeamSheet(kept)) return kept;
+  return teams.enabled ? teams : null;
 }
 
 /** Whoever is on break scores for her team too, but has no tile. */

@@ -4,7 +4,7 @@ import type { ConnectionSummary, ShownRoom, StudioLive } from '../../../common/b
 import { Chain } from '../../../common/chain.ts';
 import { errorMessage } from '../../../common/error-message.ts';
 import type { LiveEvent } from '../../../common/live/live.ts';
-import { isAccountOffline } from '../../../common/live/live-end.ts';
+import { hasLiveEnded } from '../../../common/live/live-end.ts';
 import { errorText, tr } from '../../../common/texts/i18n.ts';
 import { Button } from '../kit/control-views.tsx';
 import { confirmDialog } from '../kit/dialog.ts';
@@ -200,7 +200,7 @@ export function createLivePanel(options: LivePanelOptions): LivePanel {
     async mayClose() {
       const { status } = feed;
       // Asked each evening after the live has ended, she would learn to press the question away.
-      const mayLoseGifts = status?.roomId && !isAccountOffline(status);
+      const mayLoseGifts = status?.roomId && !hasLiveEnded(status);
       if (mayLoseGifts && !(await askToStop(status.account))) return false;
       for (const drafts of allDrafts) if (feed.shown && !(await drafts.mayClose())) return false;
       return true;

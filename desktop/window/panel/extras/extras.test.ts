@@ -173,6 +173,7 @@ test('a double click draws one winner, and only a yes clears the list', async ()
   await action('lucky-draw').dblclick({ delay: 100 });
   await panel.notice('Trúng thăm: Khách thử');
   await field('title').fill('iPhone');
+  await field('title').blur();
   await runCard.getByRole('heading', { name: 'iPhone' }).waitFor();
   await shows('Người trúng gần nhất');
   await panel.gift('5655');

@@ -6,7 +6,7 @@ import { clock, num } from '../../kit/format.ts';
 import { Badge } from '../../kit/views.tsx';
 import type { LivePageContext } from '../context.ts';
 import type { Drafts } from '../drafts/drafts.ts';
-import { numberField, TitleField, type Tool, toolDraft } from './tool.tsx';
+import { numberField, type Tool, toolDraft } from './tool.tsx';
 
 export function createLuckyDraw(ctx: LivePageContext, drafts: Drafts): Tool {
   const draft = toolDraft(drafts, 'luckyDraw');
@@ -31,7 +31,10 @@ export function createLuckyDraw(ctx: LivePageContext, drafts: Drafts): Tool {
     size: '480 × 300',
     settings: () => (
       <>
-        <TitleField draft={draft} />
+        <Field label={tr('Tiêu đề')}>
+          {/* Viewers would read the next prize letter by letter, and the last winner leaves with the first. */}
+          <Input {...draft.text('title')} maxLength={TOOL_LIMITS.text} />
+        </Field>
         <div class="tool-fields">
           <Field label={tr('Kim cương tối thiểu để được rút')}>
             <Input {...numberField(draft, 'minDiamonds')} {...TOOL_LIMITS.amount} />

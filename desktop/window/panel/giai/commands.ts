@@ -5,6 +5,7 @@ import type { LivePageContext } from '../context.ts';
 import type { Control } from '../parts/next-action.ts';
 import { adjustDialog } from './adjust-dialog.tsx';
 import { isComplete, Review, upNext } from './run-rules.ts';
+import { STOPS_HERE } from './vocabulary.ts';
 
 /** What the MC can do with the room's tournament. */
 export class Commands {
@@ -78,8 +79,7 @@ export class Commands {
   }
 
   async close(): Promise<void> {
-    const message = tr('Giải dừng ở đây; điểm các lượt vẫn có trong báo cáo. Bắt đầu lại là một giải mới.');
-    if (!(await confirmDialog(tr('Đóng giải?'), message, tr('Đóng giải'), true))) return;
+    if (!(await confirmDialog(tr('Đóng giải?'), STOPS_HERE, tr('Đóng giải'), true))) return;
     await this.#ctx.run((roomId) => this.#ctx.live.giai(roomId, 'close'));
   }
 

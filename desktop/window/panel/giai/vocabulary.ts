@@ -69,6 +69,9 @@ export const PHASE: Readonly<Record<GiaiPhase, string>> = {
   done: tr('Giải đã kết thúc'),
 };
 
+/** What comes of a tournament that is closed, or whose session ends. */
+export const STOPS_HERE = tr('Giải dừng ở đây; điểm các lượt vẫn có trong báo cáo. Bắt đầu lại là một giải mới.');
+
 export function contestantLabel({ name, code, team }: GiaiPerson): string {
   return dotted(name, code, team);
 }

@@ -6,11 +6,12 @@ import { confirmDialog } from '../../kit/dialog.ts';
 import { Dialog } from '../../kit/dialog-view.tsx';
 import { num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
+import { STOPS_HERE } from '../giai/vocabulary.ts';
 import type { Control } from '../parts/next-action.ts';
 import { openWidgetRelayDialog } from '../parts/widget-server-dialog.tsx';
 import { autoplay } from '../stored-choices.ts';
 import { openTestRun } from '../test-run/test-dialog.tsx';
-import { collector, goesOn, missingEntry, orphanOf } from './live-state.ts';
+import { collector, goesOn, isTournamentOpen, missingEntry, orphanOf } from './live-state.ts';
 
 type NextDialog = (ctx: LivePageContext) => Promise<unknown>;
 
@@ -67,7 +68,8 @@ function mayEndSession(ctx: LivePageContext, outcome: string): Promise<boolean> 
     num(pendingRecords),
     num(pendingPoints),
   ]);
-  return confirmEnd(pendingRecords > 0 ? waiting + nextSentence(outcome) : outcome);
+  const whole = isTournamentOpen(snapshot) ? STOPS_HERE + nextSentence(outcome) : outcome;
+  return confirmEnd(pendingRecords > 0 ? waiting + nextSentence(whole) : whole);
 }
 
 function confirmEnd(message: string): Promise<boolean> {

@@ -116,8 +116,37 @@ test('three hours without a gift part two lives: the session of the first is to 
   next.report({ state: 'disconnected', code: 1006, reason: 'Mất kết nối mạng.', retryInMs: 1000 });
   assert.deepEqual(told(), [false, 'Mất kết nối']);
   next.report({ state: 'disconnected', code: 4005, reason: 'Phiên live đã kết thúc.', retryInMs: 30_000 });
+  assert.deepEqual(told(), [false, 'Phiên mở từ'], 'TikTok may have dropped it in the middle of a game');
+  pass(180);
   assert.deepEqual(told(), [true, 'Phiên mở từ']);
   next.report({ state: 'connecting', attempt: 1 });
+  assert.deepEqual(told(), [true, 'Phiên mở từ']);
+});
+
+test('a quiet live isn’t over: viewers who like keep its session, and a tournament waits for its next evening', (t) => {
+  const { live, timers, snapshot, capture } = openRoom(t);
+  const told = () => {
+    const [shown, now] = [snapshot(), timers.now()];
+    return [isLiveOver(shown, 'room', now), liveState(shown, 'room', { ...page, now }).detail?.slice(0, 11)];
+  };
+  const source = capture();
+  source.report({ state: 'connected' });
+  source.send('hoa', { at: timers.now() });
+  for (let hour = 0; hour < 5; hour++) {
+    timers.pass(3_600_000);
+    const like = { user: { userId: 'an' }, likeCount: 1 };
+    source.emit('message', { type: 'WebcastLikeMessage', data: like }, timers.now());
+  }
+  live.capture.stop();
+  timers.pass(60_000);
+  assert.deepEqual(told(), [false, 'Điểm của ph']);
+  const { giai, giaiSetups } = live.formats;
+  giaiSetups.giaiPaste('room', 'Lan\nMai', true);
+  giaiSetups.giaiUseTemplate('room', 'mau-mot-vong');
+  giai.giaiStart('room');
+  timers.pass(20 * 3_600_000);
+  assert.deepEqual(told(), [false, 'Phiên mở từ']);
+  giai.giaiClose('room');
   assert.deepEqual(told(), [true, 'Phiên mở từ']);
 });
 

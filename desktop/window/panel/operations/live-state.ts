@@ -8,6 +8,7 @@ import type { Dancer } from '../../../../common/room/room.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { dateTime, num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
+import { isUnfinished } from '../giai/run-rules.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { refusedPictures, relayOwner, relayStanding } from '../parts/relay-standing.ts';
 
@@ -62,16 +63,29 @@ export function goesOn({ session, config: { account } }: Snapshot): boolean {
   return session !== null && !session.simulated && (account === '' || isSameAccount(session.account, account));
 }
 
-/** The session that would go on is an earlier live's. One without gifts may have been opened hours before its live. */
-function holdsEarlierLive(snapshot: Snapshot, now: number): boolean {
+/** The room's session has a tournament that may go on another evening. */
+export function isTournamentOpen(snapshot: Snapshot): boolean {
+  return snapshot.session !== null && snapshot.giai !== null && isUnfinished(snapshot.giai);
+}
+
+/** No live is on, and the session that would go on is one that ended hours ago. */
+function isForgotten(snapshot: Snapshot, roomId: string, now: number): boolean {
   if (!snapshot.session || !goesOn(snapshot)) return false;
-  const { recent } = snapshot;
-  return recent.some(({ at }, index) => (recent[index - 1]?.at ?? now) - at >= BETWEEN_LIVES_MS);
+  if (!isOffAir(snapshot, roomId) && !isAccountOffline(snapshot.status)) return false;
+  // One without gifts may have been opened hours before its live.
+  return snapshot.recent.length > 0 && now - snapshot.session.lastSignAt >= BETWEEN_LIVES_MS;
 }
 
 /** No live is on, and the session is to end before the next one. */
 export function isLiveOver(snapshot: Snapshot, roomId: string, now: number): boolean {
-  return (isOffAir(snapshot, roomId) || isAccountOffline(snapshot.status)) && holdsEarlierLive(snapshot, now);
+  return isForgotten(snapshot, roomId, now) && !isTournamentOpen(snapshot);
+}
+
+/** The session has gone on from one live to the next, and the gifts of both are still in view. */
+function holdsTwoLives(snapshot: Snapshot): boolean {
+  if (!snapshot.session || !goesOn(snapshot) || isTournamentOpen(snapshot)) return false;
+  const { liveSince } = snapshot.session;
+  return snapshot.recent.some(({ at }) => at < liveSince);
 }
 
 /** What the MC must enter before collecting can begin: there is none, or the service has refused it. */
@@ -125,7 +139,7 @@ export function liveState(
   }
   const { session } = snapshot;
   const forgotten =
-    session && holdsEarlierLive(snapshot, now)
+    session && (isForgotten(snapshot, roomId, now) || holdsTwoLives(snapshot))
       ? tr('Phiên mở từ {0}. Với buổi live mới, bấm Kết thúc phiên trước.', [dateTime(session.startedAt)])
       : undefined;
   const ended = isAccountOffline(status) ? forgotten : undefined;
