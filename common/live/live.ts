@@ -119,7 +119,7 @@ interface SessionSnapshot extends FormatViews {
     startedAt: number;
     /** When it last had a gift or a like; 0 before the first. */
     lastSignAt: number;
-    /** What came before this is of an earlier live; 0 when nothing is known of one. */
+    /** What came before this is of an earlier live. */
     liveSince: number;
   };
   /** Every gift of the session, whoever it went to. */

@@ -142,6 +142,7 @@ test('on air a session waits twenty times as long as its upload took, and what i
     await until(() => uploads.length > before);
   };
   await goesSoonAfter(() => pc.live.capture.stop());
+  assert.equal(await sentAfter(10_000), 3, 'corrections in a paused room wait as on air');
   collect();
   const offline = { state: 'disconnected', code: 4005, reason: 'Hết live', retryInMs: 30_000 } as const;
   await goesSoonAfter(() => pc.sources.at(-1)?.report(offline));

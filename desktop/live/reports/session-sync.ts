@@ -151,7 +151,9 @@ export class SessionSync {
     if (!this.#isRunning) return;
     const { timers } = this.#core;
     timers.clearTimer(this.#debounce);
-    this.#debounce = timers.setTimer(() => this.#syncUnasked(), this.#debounceMs);
+    // A run that is under way may have passed over what has changed since.
+    const sync = () => (this.#run ? this.#scheduleSync() : this.#syncUnasked());
+    this.#debounce = timers.setTimer(sync, this.#debounceMs);
   }
 
   #syncUnasked(): void {
@@ -242,6 +244,8 @@ export class SessionSync {
       return true;
     } catch (error) {
       this.#dirty.add(sessionId);
+      // The next try need not spare the line, and the MC may be about to close the app.
+      if (this.#onAir === null) this.#rests.delete(sessionId);
       throw error;
     } finally {
       this.#sending = null;
@@ -260,7 +264,7 @@ export class SessionSync {
     return sessions.teamOf(sessionId) !== null && !sessions.session(sessionId).simulated;
   }
 
-  /** By session id: what its server accepted last. One that has changed since has none, unless it was open on air. */
+  /** By session id: what its server accepted last. One that has changed since has none, unless it was open while a live was on. */
   #uploads(): Record<string, unknown> {
     const uploads = this.#core.config.get('sync');
     return isRecord(uploads) ? uploads : {};

@@ -78,7 +78,7 @@ export class Capture {
     };
   }
 
-  /** What a session holds from before this is of an earlier live; 0 when nothing is known of one. */
+  /** What a session holds from before this is of an earlier live. */
   liveSince(sessionId: string): number {
     return this.#liveSince.get(sessionId) ?? 0;
   }

@@ -24,11 +24,15 @@ export function startControl(ctx: LivePageContext): Control {
   };
 }
 
-/** Starts to collect, anew when this room's gifts are being collected. Another account's session with gifts ends with a yes. */
+/**
+ * Starts to collect, anew when this room's gifts are being collected. Another account's session ends with a yes when it has
+ * gifts, or a tournament that isn't over.
+ */
 export async function startCapture(ctx: LivePageContext): Promise<void> {
   const snapshot = ctx.snap();
   const { session, config } = snapshot;
-  if (session && !session.simulated && !goesOn(snapshot) && snapshot.received.records > 0) {
+  const isEnding = session && !session.simulated && !goesOn(snapshot);
+  if (isEnding && (snapshot.received.records > 0 || isTournamentOpen(snapshot))) {
     const outcome = tr(
       'Tài khoản của phòng nay là @{0}. Thu quà sẽ kết thúc phiên của @{1}: {2} quà và điểm được lưu lại, phiên mới bắt đầu từ 0.',
       [config.account, session.account, num(snapshot.received.records)],

@@ -83,7 +83,7 @@ test('the page follows a real capture from its start to its pause', (t) => {
   assert.match(blocker(snapshot(), 'room') ?? '', /^Phòng đang có phiên thu quà thật/);
 });
 
-test('three hours without a gift part two lives: the session of the first is to end before the next', (t) => {
+test('three hours without a gift or a like part two lives: the session of the first is to end before the next', (t) => {
   const { live, timers, snapshot, capture } = openRoom(t);
   const pass = (minutes: number) => timers.pass(minutes * 60_000);
   /** Whether the large button ends the session, and what stands beside it. */
@@ -137,6 +137,7 @@ test('a quiet live isn’t over: viewers who like keep its session, and a tourna
     const like = { user: { userId: 'an' }, likeCount: 1 };
     source.emit('message', { type: 'WebcastLikeMessage', data: like }, timers.now());
   }
+  const lastLikeAt = timers.now();
   live.capture.stop();
   timers.pass(60_000);
   assert.deepEqual(told(), [false, 'Điểm của ph']);
@@ -148,6 +149,8 @@ test('a quiet live isn’t over: viewers who like keep its session, and a tourna
   assert.deepEqual(told(), [false, 'Phiên mở từ']);
   giai.giaiClose('room');
   assert.deepEqual(told(), [true, 'Phiên mở từ']);
+  live.capture.endSession('room');
+  assert.equal(live.ledger.sessions.lastSessionOf('room')?.endedAt, lastLikeAt);
 });
 
 test('a capture that the service has refused is told with its reason, and what to mend', (t) => {

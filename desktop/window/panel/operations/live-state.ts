@@ -68,7 +68,7 @@ export function isTournamentOpen(snapshot: Snapshot): boolean {
   return snapshot.session !== null && snapshot.giai !== null && isUnfinished(snapshot.giai);
 }
 
-/** No live is on, and the session that would go on is one that ended hours ago. */
+/** No live is on, and the session that would go on is that of one which ended hours ago. */
 function isForgotten(snapshot: Snapshot, roomId: string, now: number): boolean {
   if (!snapshot.session || !goesOn(snapshot)) return false;
   if (!isOffAir(snapshot, roomId) && !isAccountOffline(snapshot.status)) return false;
@@ -83,9 +83,11 @@ export function isLiveOver(snapshot: Snapshot, roomId: string, now: number): boo
 
 /** The session has gone on from one live to the next, and the gifts of both are still in view. */
 function holdsTwoLives(snapshot: Snapshot): boolean {
-  if (!snapshot.session || !goesOn(snapshot) || isTournamentOpen(snapshot)) return false;
-  const { liveSince } = snapshot.session;
-  return snapshot.recent.some(({ at }) => at < liveSince);
+  if (!snapshot.session || !goesOn(snapshot)) return false;
+  const { recent, giai, session } = snapshot;
+  // A tournament has gone on with it on purpose, and its winners may just be announced.
+  if (giai !== null && giai.phase !== 'done') return false;
+  return recent.some(({ at }) => at < session.liveSince);
 }
 
 /** What the MC must enter before collecting can begin: there is none, or the service has refused it. */
