@@ -72,7 +72,7 @@ function mayEndSession(ctx: LivePageContext, outcome: string): Promise<boolean> 
     num(pendingRecords),
     num(pendingPoints),
   ]);
-  const whole = isTournamentOpen(snapshot) ? STOPS_HERE + nextSentence(outcome) : outcome;
+  const whole = isTournamentOpen(snapshot) ? outcome + nextSentence(STOPS_HERE) : outcome;
   return confirmEnd(pendingRecords > 0 ? waiting + nextSentence(whole) : whole);
 }
 
