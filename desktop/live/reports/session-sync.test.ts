@@ -146,11 +146,11 @@ test('on air a session waits twenty times as long as its upload took, and what i
   collect();
   const offline = { state: 'disconnected', code: 4005, reason: 'Hết live', retryInMs: 30_000 } as const;
   await goesSoonAfter(() => pc.sources.at(-1)?.report(offline));
-  pc.sources.at(-1)?.report({ state: 'connected' });
-  pc.sources.at(-1)?.send('hoa');
+  await goesSoonAfter(() => pc.live.capture.stop());
+  collect();
   // It has rested for one server, not for the next.
   const next = reportServer(['phong']);
-  assert.equal(await sentAfter(0), 4);
+  assert.equal(await sentAfter(0), 5);
   pc.live.sync.changeServer(next);
   await until(() => next.held.size === 1);
 });

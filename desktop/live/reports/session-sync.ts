@@ -136,7 +136,8 @@ export class SessionSync {
   /** After a live the MC may close the app before long, and leave the PC off for days: what is left goes soon. */
   #follow(status: LiveStatus): void {
     const onAir = isAccountOffline(status) ? null : status.roomId;
-    if (onAir === this.#onAir) return;
+    // Without a room the collecting has just stopped, maybe long after TikTok had ended the live.
+    if (onAir === this.#onAir && status.roomId !== null) return;
     this.#onAir = onAir;
     // An upload that is under way begins its rest in the map of before.
     if (onAir === null) this.#rests = new Map();
