@@ -193,7 +193,7 @@ test('days are those of Vietnam, also within a live, and no cell of a download i
   assert.deepEqual((await lines('summary.csv?from=2026-03-02')).slice(1), second);
 });
 
-test('whoever is typed over a Dancer who has left gets none of her points in the summary', async (t) => {
+test('the summary has a row for each name, also when a Dancer was renamed', async (t) => {
   const store = createLiveStore((await testServer(t)).dataDir);
   t.after(() => store.close());
   for (const [day, name] of ['Lan', 'Mai'].entries()) {

@@ -68,7 +68,7 @@ export function isTournamentOpen(snapshot: Snapshot): boolean {
   return snapshot.session !== null && snapshot.giai !== null && isUnfinished(snapshot.giai);
 }
 
-/** No live is on, and the session that would go on is that of one which ended hours ago. */
+/** No live is on, and the session that would go on belongs to one that ended hours ago. */
 function isForgotten(snapshot: Snapshot, roomId: string, now: number): boolean {
   if (!snapshot.session || !goesOn(snapshot)) return false;
   if (!isOffAir(snapshot, roomId) && !isAccountOffline(snapshot.status)) return false;
@@ -81,11 +81,11 @@ export function isLiveOver(snapshot: Snapshot, roomId: string, now: number): boo
   return isForgotten(snapshot, roomId, now) && !isTournamentOpen(snapshot);
 }
 
-/** The session has gone on from one live to the next, and the gifts of both are still in view. */
+/** The session has gone on from one live to the next, and gifts of the first are still in view. */
 function holdsTwoLives(snapshot: Snapshot): boolean {
   if (!snapshot.session || !goesOn(snapshot)) return false;
   const { recent, giai, session } = snapshot;
-  // A tournament has gone on with it on purpose, and its winners may just be announced.
+  // A tournament has gone on with it on purpose, and its winners may just have been announced.
   if (giai !== null && giai.phase !== 'done') return false;
   return recent.some(({ at }) => at < session.liveSince);
 }
