@@ -117,8 +117,8 @@ interface SessionSnapshot extends FormatViews {
     simulated: boolean;
     account: string;
     startedAt: number;
-    /** When it last had a gift or a like; 0 before the first. */
-    lastSignAt: number;
+    /** When it last had a gift or a like; null before its first gift. */
+    lastSignAt: number | null;
     /** What came before this is of an earlier live. */
     liveSince: number;
   };

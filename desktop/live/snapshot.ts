@@ -74,7 +74,7 @@ export function roomSnapshot(live: SnapshotParts, roomId: string): LiveSnapshot 
       simulated,
       account,
       startedAt,
-      lastSignAt: ledger.audience.lastSignAt(id),
+      lastSignAt: ledger.records.lastSignAt(id),
       liveSince: live.capture.liveSince(id),
     },
     received: ledger.boards.received(id),

@@ -196,12 +196,26 @@ test('days are those of Vietnam, also within a live, and no cell of a download i
 test('the summary has a row for each name, also when a Dancer was renamed', async (t) => {
   const store = createLiveStore((await testServer(t)).dataDir);
   t.after(() => store.close());
-  for (const [day, name] of ['Lan', 'Mai'].entries()) {
-    const live = { dancers: [{ id: 'lan', name }], gifts: [gift(1, { lan: 1 })], adjustments: [] };
-    await store.putSession(upload(live, { id: `${day}`, startedAt: START + day }));
+  const lives = [
+    { lan: 'Lan', mai: 'Mai', 'giai:1': 'An · điểm giải' },
+    { lan: 'Ngọc Lan', mai: 'Thu', 'giai:1': 'Vy · điểm giải' },
+  ];
+  for (const [day, names] of lives.entries()) {
+    const dancers = Object.entries({ thu: 'Thu', ...names }).map(([id, name]) => ({ id, name }));
+    // The second live has nothing for Lan.
+    const gifts = [gift(1, { thu: 1, mai: 1, 'giai:1': 2 }), ...(day === 0 ? [gift(2, { lan: 1 })] : [])];
+    await store.putSession(upload({ dancers, gifts, adjustments: [] }, { id: `${day}`, startedAt: START + day }));
   }
-  const rows = await store.periodSummary();
-  assert.deepEqual(rows.map(({ dancer }) => dancer).sort(), ['Lan', 'Mai']);
+  assert.deepEqual(
+    (await store.periodSummary()).map(({ dancer, sessions, total }) => [dancer, sessions, total]),
+    [
+      ['Lan', 1, 80],
+      ['Thu', 2, 60],
+      ['Vy · điểm giải', 1, 40],
+      ['An · điểm giải', 1, 40],
+      ['Mai', 1, 20],
+    ],
+  );
 });
 
 test('the list ends at 2000 sessions and the summary does not; no report sees half an upload', async (t) => {

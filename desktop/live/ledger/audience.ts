@@ -164,13 +164,6 @@ export class LedgerAudience {
     );
   }
 
-  /** When the session last had a gift or a like; 0 before the first. */
-  lastSignAt(sessionId: string): number {
-    const sql = `SELECT MAX(IFNULL((SELECT MAX(at) FROM gifts WHERE session_id = ?1), 0),
-      IFNULL((SELECT MAX(last_at) FROM likes WHERE session_id = ?1), 0)) AS at`;
-    return this.#store.one<{ at: number }>(sql, sessionId)?.at ?? 0;
-  }
-
   /** Every gift type seen in any live, by name. */
   giftCatalog(): SeenGift[] {
     return this.#store.all<SeenGift>(`${GIFT_TYPES} ORDER BY name`);

@@ -67,6 +67,13 @@ export class LedgerRecords {
     return this.#store.one<{ at: number | null }>(sql, sessionId)?.at ?? null;
   }
 
+  /** When it last had a gift or a like; null before its first gift. */
+  lastSignAt(sessionId: string): number | null {
+    const giftAt = this.lastGiftAt(sessionId);
+    const sql = 'SELECT max(last_at) AS at FROM likes WHERE session_id = ?';
+    return giftAt && Math.max(giftAt, this.#store.one<{ at: number | null }>(sql, sessionId)?.at ?? 0);
+  }
+
   /** The states of the gift source's connection, as they were noted. */
   sourceLog(sessionId: string): SourceLogEntry[] {
     return this.#store.all<SourceLogEntry>(

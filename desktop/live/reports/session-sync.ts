@@ -265,7 +265,10 @@ export class SessionSync {
     return sessions.teamOf(sessionId) !== null && !sessions.session(sessionId).simulated;
   }
 
-  /** By session id: what its server accepted last. One that has changed since has none, unless it was open while a live was on. */
+  /**
+   * By session id: what its server accepted last. One that has changed since has none, unless it was open while a live was
+   * on.
+   */
   #uploads(): Record<string, unknown> {
     const uploads = this.#core.config.get('sync');
     return isRecord(uploads) ? uploads : {};

@@ -135,7 +135,9 @@ test('a session that was left open ends with the last thing that happened in it,
     return [session, round].map((ended) => ((ended?.endedAt ?? 0) - at) / 3_600_000);
   };
   const accountIsOffline = () => {
-    sources.at(-1)?.report({ state: 'disconnected', code: 4005, reason: 'Hết live', retryInMs: 30_000 });
+    for (const code of [4005, 1006]) {
+      sources.at(-1)?.report({ state: 'disconnected', code, reason: 'Hết live', retryInMs: 30_000 });
+    }
     // As the next attempt begins.
     sources.at(-1)?.report({ state: 'connecting', attempt: 1 });
     sources.at(-1)?.report({ state: 'connected' });
@@ -147,6 +149,11 @@ test('a session that was left open ends with the last thing that happened in it,
   assert.deepEqual(ends(14, accountIsOffline), [0, 0]);
   assert.deepEqual(ends(2, accountIsOffline), [2, 2]);
   assert.deepEqual(ends(4), [4, 4]);
+  const nextLiveBegins = () => {
+    accountIsOffline();
+    sources.at(-1)?.send('hoa', { at: timers.now() });
+  };
+  assert.deepEqual(ends(4, nextLiveBegins), [4, 4]);
 });
 
 test('a session that goes on follows the rules of now alone', (t) => {

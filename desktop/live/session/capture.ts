@@ -204,9 +204,9 @@ export class Capture {
   #noteNextLive(): void {
     const { ledger, timers } = this.#core;
     const now = timers.now();
-    const sessionId = this.#running?.sessionId;
-    if (sessionId && now - ledger.audience.lastSignAt(sessionId) >= BETWEEN_LIVES_MS)
-      this.#liveSince.set(sessionId, now);
+    const { sessionId = '' } = this.#running ?? {};
+    const lastSignAt = ledger.records.lastSignAt(sessionId) ?? now;
+    if (now - lastSignAt >= BETWEEN_LIVES_MS) this.#liveSince.set(sessionId, now);
   }
 
   #setState(state: CaptureState): void {

@@ -10,11 +10,6 @@ export function isComplete({ contestants, stages }: GiaiSetup): boolean {
   return stages.length > 0 && (contestants.length > 0 || stages.every(({ kind }) => kind === 'nghi'));
 }
 
-/** Some of it is still to be played, maybe on another evening. */
-export function isUnfinished({ phase, stages }: Pick<GiaiView, 'phase' | 'stages'>): boolean {
-  return phase !== 'done' && stages.some(({ done }) => !done);
-}
-
 /** The order in which she is the first of those who wait. All others keep theirs. */
 export function upNext(queue: Queue, id: string): string[] {
   const others = queue.filter((entry) => entry.id !== id);

@@ -8,7 +8,6 @@ import type { Dancer } from '../../../../common/room/room.ts';
 import { errorText, tr } from '../../../../common/texts/i18n.ts';
 import { dateTime, num } from '../../kit/format.ts';
 import type { LivePageContext } from '../context.ts';
-import { isUnfinished } from '../giai/run-rules.ts';
 import type { Snapshot } from '../live-feed.ts';
 import { refusedPictures, relayOwner, relayStanding } from '../parts/relay-standing.ts';
 
@@ -65,15 +64,17 @@ export function goesOn({ session, config: { account } }: Snapshot): boolean {
 
 /** The room's session has a tournament that may go on another evening. */
 export function isTournamentOpen(snapshot: Snapshot): boolean {
-  return snapshot.session !== null && snapshot.giai !== null && isUnfinished(snapshot.giai);
+  const giai = snapshot.session && snapshot.giai;
+  return giai !== null && giai.phase !== 'done' && giai.stages.some(({ done }) => !done);
 }
 
 /** No live is on, and the session that would go on belongs to one that ended hours ago. */
 function isForgotten(snapshot: Snapshot, roomId: string, now: number): boolean {
   if (!snapshot.session || !goesOn(snapshot)) return false;
   if (!isOffAir(snapshot, roomId) && !isAccountOffline(snapshot.status)) return false;
+  const { lastSignAt } = snapshot.session;
   // One without gifts may have been opened hours before its live.
-  return snapshot.recent.length > 0 && now - snapshot.session.lastSignAt >= BETWEEN_LIVES_MS;
+  return lastSignAt !== null && now - lastSignAt >= BETWEEN_LIVES_MS;
 }
 
 /** No live is on, and the session is to end before the next one. */
