@@ -22,6 +22,8 @@ export function startReports(): void {
   /** A slow answer must not replace that of a later question. */
   const asked = { list: 0, report: 0 };
 
+  const dayOf = ({ valueAsDate }: HTMLInputElement) =>
+    valueAsDate?.toLocaleDateString('vi-VN', { timeZone: 'UTC' }) ?? '…';
   const days = () => `from=${from.value}&to=${to.value}`;
   const sessionRoute = ({ id }: SessionRow) => `sessions/${encodeURIComponent(id)}`;
 
@@ -51,6 +53,7 @@ export function startReports(): void {
   async function loadSessions(): Promise<void> {
     const turn = ++asked.list;
     say('Đang tải…');
+    const listed = `Từ ngày ${dayOf(from)} đến ngày ${dayOf(to)} · ${room.selectedOptions[0]?.text}`;
     const filter = room.value && `&room=${encodeURIComponent(room.value)}`;
     const { sessions }: { sessions: SessionRow[] } = await (await request(`sessions?${days()}${filter}`)).json();
     if (turn !== asked.list) return;
@@ -58,6 +61,7 @@ export function startReports(): void {
     const chosen = room.value;
     room.length = 1;
     for (const [id, name] of rooms) room.add(new Option(name, id, false, id === chosen));
+    byId('listed').textContent = listed;
     showSessions(sessions, (session) => run(() => loadReport(session)));
     const most = MAX_LISTED.toLocaleString('vi-VN');
     if (sessions.length < MAX_LISTED) say(`Đã tải ${sessions.length} phiên.`);

@@ -26,3 +26,20 @@ test('a Dancer who rests or is gone keeps her name and her points in results', (
   const left = everyDancer(room.set({ roster: [] })).map(({ id }) => id);
   assert.deepEqual([left.length <= EXPORTED_DANCERS - 24, left.at(-1)], [true, 'd199']);
 });
+
+test('the own gift of a Dancer who has left waits for the MC until she comes back', (t) => {
+  const room = openGameRoom(t, { giftDancers: { 'qua-binh': 'binh', 'qua-chi': 'chi', 'qua-bang': 'bang' } });
+  const there = (...ids: string[]) => ids.map((id) => ({ id, name: id }));
+  /** Whose each gift is when a new viewer sends it. The last one plays a shared board. */
+  const owners = () =>
+    ['binh', 'chi', 'bang'].map((owner) => {
+      room.gift(owner);
+      return room.view().recent[0]?.allocation?.parts[0]?.dancerId;
+    });
+  room.set({ roster: there('an'), onBreak: ['chi'] });
+  assert.deepEqual(owners(), [undefined, 'chi', 'bang']);
+  room.set({ roster: there('an', 'binh') });
+  assert.deepEqual(owners(), ['binh', 'chi', 'bang']);
+  room.set({ roster: [], onBreak: [] });
+  assert.deepEqual(owners(), ['binh', 'chi', 'bang'], 'a room may not be loaded yet');
+});

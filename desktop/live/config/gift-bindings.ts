@@ -5,6 +5,7 @@ import { isRecord } from '../../../common/record-checks.ts';
 import { refuse } from '../checks.ts';
 import { type LedgerRules, normalizeRules } from '../ledger/rules.ts';
 import type { StoredRoom, UnreadPart } from './config-file.ts';
+import { whoHasLeft } from './settings/people.ts';
 import { normalizeGameplay, savedGameplay, withGroupGifts } from './settings/sticker.ts';
 
 /** What the gifts of a room mean: whose own they are, and which of them order a performance. */
@@ -65,8 +66,10 @@ function credited(gameplay: readonly GameplayGift[], credit: GameplayGift['credi
 /** The ledger's rules for a room; without members, a session keeps those that it has. */
 export function giftRules(config: RoomLiveConfig, members?: readonly string[]): Partial<LedgerRules> {
   const receivers = Object.entries(config.receivers).map(([memberId, { dancerId }]) => [memberId, dancerId]);
+  const left = new Set(whoHasLeft(config));
   return {
-    giftDancers: config.giftDancers,
+    // In the settings they stay hers, should she come back. Until then her points would be on no board.
+    giftDancers: Object.fromEntries(Object.entries(config.giftDancers).filter(([, dancerId]) => !left.has(dancerId))),
     groupGifts: config.groupGifts,
     heldGifts: credited(config.gameplayGifts, 'assign'),
     uncountedGifts: credited(config.gameplayGifts, 'none'),

@@ -129,8 +129,8 @@ test('a round in teams keeps its result while Dancers rest and the next one is p
   test.live.rounds.startRound('phong');
   set({ onBreak: [] });
   gift('hoa', 5);
-  // Who has left the room isn't brought back by a gift that is still hers.
-  assert.deepEqual(look(), ['mai 0, thu 0', 'Đội 1! 0: , Đội 2! 0: mai,thu, Đội 3! 0: ']);
+  // Who has left the room has no gift of her own: this one follows its viewer.
+  assert.deepEqual(look(), ['mai 0, thu 5', 'Đội 1! 0: , Đội 2! 5: mai,thu, Đội 3! 0: ']);
 });
 
 test('the links of the widgets stay the same for good', (t) => {

@@ -167,7 +167,7 @@ export class Widgets {
     const board = session ? this.#core.ledger.boards.scoreboard(session.id, { roundId: round?.id }) : [];
     const totals = new Map(board.map(({ dancerId, total }) => [dancerId, total]));
     // Whoever rests stays on the board of a round in which she has scored, behind those who are there. One who has left the
-    // room doesn't: a gift that is still hers would bring her back on air.
+    // room doesn't: a gift of a viewer who still follows her would bring her back on air.
     const away = config.formerDancers.filter(
       ({ id }) => round && config.onBreak.includes(id) && (totals.get(id) ?? 0) > 0,
     );

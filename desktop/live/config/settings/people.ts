@@ -34,6 +34,17 @@ export function withoutRoster(roster: readonly RosterEntry[], known: readonly Ro
   return latest(known.filter(({ id }) => !roster.some((dancer) => dancer.id === id)));
 }
 
+/** The ids of those who have left the room, and don't just rest. Shared boards are never among them. */
+export function whoHasLeft({ roster, formerDancers, onBreak }: RoomLiveConfig): string[] {
+  if (hasNobody({ roster, onBreak })) return [];
+  return formerDancers.map(({ id }) => id).filter((id) => !onBreak.includes(id));
+}
+
+/** Such a room isn't one that all have left: it may not be loaded yet. */
+function hasNobody({ roster, onBreak }: Pick<RoomLiveConfig, 'roster' | 'onBreak'>): boolean {
+  return roster.length + onBreak.length === 0;
+}
+
 function latest(dancers: readonly RosterEntry[]): RosterEntry[] {
   return [...new Map(dancers.map((dancer) => [dancer.id, dancer])).values()].slice(-KEPT_FORMER);
 }
@@ -82,8 +93,7 @@ export function keptChoices({
   receivers,
   widgetPictures,
 }: RoomLiveConfig): Pick<RoomLiveConfig, 'receivers' | 'widgetPictures'> {
-  // A room without anybody isn't one that all have left: it may not be loaded yet.
-  if (roster.length + onBreak.length === 0) return { receivers, widgetPictures };
+  if (hasNobody({ roster, onBreak })) return { receivers, widgetPictures };
   const idsOf = (people: readonly RosterEntry[]) => people.map(({ id }) => id);
   const seen = [...idsOf(formerDancers), ...onBreak, ...idsOf(roster)];
   return {

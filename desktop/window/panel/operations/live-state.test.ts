@@ -153,6 +153,32 @@ test('a quiet live isn’t over: viewers who like keep its session, and a tourna
   assert.equal(live.ledger.sessions.lastSessionOf('room')?.endedAt, lastLikeAt);
 });
 
+test('a tournament that two evenings have passed over no longer keeps its session', (t) => {
+  const { live, timers, snapshot, capture } = openRoom(t);
+  const hours = (count: number) => timers.pass(count * 3_600_000);
+  const evening = () => {
+    capture().send('hoa', { at: timers.now() });
+    live.capture.stop();
+  };
+  const isOver = () => isLiveOver(snapshot(), 'room', timers.now());
+  const { giai, giaiSetups } = live.formats;
+  evening();
+  giaiSetups.giaiPaste('room', 'Lan\nMai', true);
+  giaiSetups.giaiUseTemplate('room', 'mau-mot-vong');
+  giai.giaiStart('room');
+  hours(7 * 24);
+  assert(!isOver(), 'it goes on in a week');
+  giai.giaiTurnStart('room', null);
+  giai.giaiTurnEnd('room');
+  hours(24);
+  evening();
+  hours(24);
+  assert(!isOver(), 'another live came between');
+  evening();
+  hours(20);
+  assert(isOver());
+});
+
 test('a capture that the service has refused is told with its reason, and what to mend', (t) => {
   const { snapshot, capture } = openRoom(t);
   const cases: [code: number, missing: 'account' | 'key' | null][] = [

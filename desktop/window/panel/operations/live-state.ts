@@ -27,6 +27,9 @@ const RUNNING: RoundTexts = {
 /** Both run the same plain rounds. */
 const TWINS: Partial<Record<PresetMode, PresetMode>> = { sticker: 'free', free: 'sticker' };
 
+/** A tournament may pass over an evening, or have another live between two of its own: after two it was given up. */
+const TOURNAMENT_WAITS_MS = 46 * 60 * 60 * 1000;
+
 /** The widget that shows a way of playing. */
 export function viewOf(mode: PresetMode): string {
   return mode === 'free' ? 'scores' : mode;
@@ -79,7 +82,15 @@ function isForgotten(snapshot: Snapshot, roomId: string, now: number): boolean {
 
 /** No live is on, and the session is to end before the next one. */
 export function isLiveOver(snapshot: Snapshot, roomId: string, now: number): boolean {
-  return isForgotten(snapshot, roomId, now) && !isTournamentOpen(snapshot);
+  return isForgotten(snapshot, roomId, now) && !isTournamentAwaited(snapshot);
+}
+
+/** Its tournament isn't over, and gifts and likes haven't gone on for too long without it. */
+function isTournamentAwaited(snapshot: Snapshot): boolean {
+  if (!snapshot.session || !isTournamentOpen(snapshot)) return false;
+  const { session, giai } = snapshot;
+  const playedAt = giai?.log.at(-1)?.at ?? 0;
+  return (session.lastSignAt ?? 0) - playedAt < TOURNAMENT_WAITS_MS;
 }
 
 /** The session has gone on from one live to the next, and gifts of the first are still in view. */
