@@ -22,8 +22,7 @@ export function startReports(): void {
   /** A slow answer must not replace that of a later question. */
   const asked = { list: 0, report: 0 };
 
-  const dayOf = ({ valueAsDate }: HTMLInputElement) =>
-    valueAsDate?.toLocaleDateString('vi-VN', { timeZone: 'UTC' }) ?? '…';
+  const dayOf = ({ value }: HTMLInputElement) => value && `ngày ${value.split('-').reverse().join('/')}`;
   const days = () => `from=${from.value}&to=${to.value}`;
   const sessionRoute = ({ id }: SessionRow) => `sessions/${encodeURIComponent(id)}`;
 
@@ -53,7 +52,7 @@ export function startReports(): void {
   async function loadSessions(): Promise<void> {
     const turn = ++asked.list;
     say('Đang tải…');
-    const listed = `Từ ngày ${dayOf(from)} đến ngày ${dayOf(to)} · ${room.selectedOptions[0]?.text}`;
+    const listed = `Từ ${dayOf(from) || 'đầu'} đến ${dayOf(to) || 'nay'} · ${room.selectedOptions[0]?.text}`;
     const filter = room.value && `&room=${encodeURIComponent(room.value)}`;
     const { sessions }: { sessions: SessionRow[] } = await (await request(`sessions?${days()}${filter}`)).json();
     if (turn !== asked.list) return;

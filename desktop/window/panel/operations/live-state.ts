@@ -27,7 +27,7 @@ const RUNNING: RoundTexts = {
 /** Both run the same plain rounds. */
 const TWINS: Partial<Record<PresetMode, PresetMode>> = { sticker: 'free', free: 'sticker' };
 
-/** A tournament may pass over an evening, or have another live between two of its own: after two it was given up. */
+/** One evening of gifts may pass over a tournament. After two it was given up. */
 const TOURNAMENT_WAITS_MS = 46 * 60 * 60 * 1000;
 
 /** The widget that shows a way of playing. */
