@@ -130,7 +130,12 @@ test('a round in teams keeps its result while Dancers rest and the next one is p
   set({ onBreak: [] });
   gift('hoa', 5);
   // Who has left the room has no gift of her own: this one follows its viewer.
-  assert.deepEqual(look(), ['mai 0, thu 5', 'Đội 1! 0: , Đội 2! 5: mai,thu, Đội 3! 0: ']);
+  const today = ['mai 0, thu 5', 'Đội 1! 0: , Đội 2! 5: mai,thu, Đội 3! 0: '];
+  assert.deepEqual(look(), today);
+  // Her guest's gifts are still hers, and don't bring her back.
+  set({ receivers: { 71: { dancerId: 'lan', nickname: '' } } });
+  test.live.gifts.simulate('phong', { giftId: 'khac', diamonds: 9, to: { id: '71' } });
+  assert.deepEqual(look(), today);
 });
 
 test('the links of the widgets stay the same for good', (t) => {

@@ -24,7 +24,8 @@ export function toolDraft<Key extends keyof ExtrasSettings>(drafts: Drafts, key:
   });
 }
 
-// Most of a tool's fields are saved after a pause in the typing, and not only when they are left: the preview beside them follows.
+// Most of a tool's fields are saved after a pause in the typing, and not only when they are left: the preview beside them
+// follows.
 
 /** For an `Input` that edits a title or a label. */
 export function textField<Key extends string>(draft: Edits<Key, string>, key: Key) {
